@@ -1,0 +1,77 @@
+/**
+ * The import rules of the house. A folder of the engine imports only from folders above it in `engineRooms`;
+ * the app sees the engine through its one door; the news pages and the chart page share nothing.
+ */
+const engineRooms = [
+  'vocabulary',
+  'state',
+  'time',
+  'bars',
+  'axes',
+  'paint',
+  'objects',
+  'render',
+  'history',
+  'panels',
+  'live',
+  'replay',
+  'kline',
+  'index',
+  'tools',
+  'input',
+]
+const engine = '^h5_chart/webchart/'
+const tests = '\\.test\\.ts$|/testing/'
+
+module.exports = {
+  forbidden: [
+    {
+      name: 'no-circles',
+      severity: 'error',
+      from: {},
+      to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
+    },
+    ...engineRooms.slice(0, -1).map((room, i) => ({
+      name: `${room}-imports-only-from-above`,
+      severity: 'error',
+      from: { path: `${engine}${room}/`, pathNot: tests },
+      to: { path: `${engine}(${engineRooms.slice(i + 1).join('|')})/` },
+    })),
+    {
+      name: 'rooms-do-not-see-the-doors',
+      severity: 'error',
+      from: { path: `${engine}(${engineRooms.join('|')})/`, pathNot: tests },
+      to: { path: `${engine}(engine|pageNames)\\.ts$` },
+    },
+    {
+      name: 'the-engine-does-not-know-the-app',
+      severity: 'error',
+      from: { path: engine, pathNot: tests },
+      to: { path: '^h5_chart/(app/|main|env)' },
+    },
+    {
+      name: 'the-app-uses-the-one-door',
+      severity: 'error',
+      from: { path: '^h5_chart/(app/|main)', pathNot: tests },
+      to: { path: engine, pathNot: `${engine}(engine|pageNames)\\.ts$|\\.css$` },
+    },
+    { name: 'news-stands-alone', severity: 'error', from: { path: '^news/' }, to: { path: '^(h5_chart|standin)/' } },
+    {
+      name: 'the-chart-does-not-know-the-news',
+      severity: 'error',
+      from: { path: '^h5_chart/' },
+      to: { path: '^(news|standin)/' },
+    },
+    { name: 'nothing-unresolved', severity: 'error', from: {}, to: { couldNotResolve: true, pathNot: '\\?' } },
+  ],
+  options: {
+    doNotFollow: { path: 'node_modules' },
+    tsPreCompilationDeps: true,
+    tsConfig: { fileName: 'tsconfig.json' },
+    enhancedResolveOptions: {
+      exportsFields: ['exports'],
+      conditionNames: ['import', 'require', 'node', 'default', 'types'],
+      extensions: ['.ts', '.js', '.mjs', '.vue', '.json'],
+    },
+  },
+}

@@ -1,0 +1,17 @@
+/** The phone that the whole-page tests hold: Chromium at phone size, with touch and a dense screen. */
+import { type BrowserContextOptions, chromium } from 'playwright'
+
+export const launchBrowser = () =>
+  chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH,
+    args: ['--disable-background-networking', '--disable-component-update'],
+  })
+
+export const phone: BrowserContextOptions = {
+  viewport: { width: 390, height: 844 },
+  deviceScaleFactor: 3,
+  hasTouch: true,
+  isMobile: true,
+  locale: 'en-US',
+  timezoneId: 'UTC',
+}

@@ -1,0 +1,87 @@
+/**
+ * The page's environment: runs before the engine and the app, since option tables read the primary colour while they
+ * load. Imports the settings and nothing else. Publishes `env`, `orvPIds`, `primaryColor` and `logWithTime`.
+ */
+import { type Mode, missingSettings, settingsOf } from './settings'
+
+export interface PageEnvironment {
+  readonly mode: string
+  readonly tlApi: string
+  readonly proxyApi: string
+  readonly quoteWs: string
+  readonly tickWs: string
+  readonly tlUUID: string
+  readonly tlKey: string
+  readonly tlVi: string
+  readonly socketToken: string
+}
+
+declare global {
+  interface Window {
+    env: PageEnvironment
+    orvPIds: readonly number[]
+    primaryColor: string
+    logWithTime: (...values: unknown[]) => void
+  }
+}
+
+/** One console line with the device's local time in front. */
+export function logWithTime(...values: unknown[]): void {
+  console.log(new Date().toLocaleTimeString(), ...values)
+}
+
+/** The page address's keys. A piece that can't be decoded counts as written, so that no address stops the page. */
+function readQuery(address: string): Record<string, string | null> {
+  const query: Record<string, string | null> = {}
+  const start = address.indexOf('?')
+  if (start < 0) return query
+  for (const item of address.slice(start + 1).split('&')) {
+    const [key, value] = item.split('=')
+    query[key] = value ? decoded(value) : null
+  }
+  return query
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** The product ids of the trading platform's own app. */
+export const orvPIds: readonly number[] = [22, 47]
+
+const query = readQuery(window.location.href)
+const mode = query.mode || 'dev'
+const knownMode: Mode = mode === 'prod' || mode === 'test' ? mode : 'dev'
+const settings = settingsOf(knownMode)
+
+export const env: PageEnvironment = {
+  mode,
+  tlApi: query.tlApi || settings.tlApi,
+  proxyApi: query.proxyApi || settings.proxyApi,
+  quoteWs: query.quoteWs || settings.quoteWs,
+  tickWs: query.tickWs || settings.tickWs,
+  tlUUID: settings.tlUUID,
+  tlKey: settings.tlKey,
+  tlVi: settings.tlVi,
+  socketToken: settings.socketToken,
+}
+
+const ownApp = orvPIds.includes(Number(query.productId ?? orvPIds[0]))
+export const primaryColor = ownApp ? '#83EF75' : '#fbdc1b'
+
+const { token: _token, orvToken: _orvToken, ...shownQuery } = query
+logWithTime('query', shownQuery)
+logWithTime('env', mode, env.tlApi, env.proxyApi, env.quoteWs, env.tickWs)
+const missing = missingSettings(knownMode)
+if (missing.length > 0) logWithTime('This build has no value for', missing.join(', '))
+
+const rootElement = document.documentElement
+rootElement.setAttribute('mode', mode)
+rootElement.style.setProperty('--primary-color', primaryColor)
+rootElement.style.setProperty('--primary-txt-color', ownApp ? '#3FAC32' : '#deaa0d')
+
+Object.assign(window, { env, orvPIds, primaryColor, logWithTime })

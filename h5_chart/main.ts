@@ -1,0 +1,3 @@
+/** The page's start order: its environment, the engine, the app. */
+import './env'
+import './app/main'

@@ -1,0 +1,80 @@
+/**
+ * The settings that the build's environment files give the page, typed, one record for each mode. Whatever differs
+ * between back-ends stands here and nowhere else. None of it is ever logged.
+ */
+
+const endings = [
+  'TL_API',
+  'PROXY_API',
+  'QUOTE_WS',
+  'TICK_WS',
+  'UPLOAD_API',
+  'IMAGE_HOST',
+  'TL_UUID',
+  'TL_KEY',
+  'TL_VI',
+  'SOCKET_TOKEN',
+  'SIGN_CONSTANT',
+  'SIGN_DIGEST',
+  'ORDER_KEY',
+  'ORDER_IV',
+] as const
+
+/** Left empty, these follow another setting. */
+const mayBeEmpty: readonly string[] = ['UPLOAD_API', 'IMAGE_HOST']
+
+export type Mode = 'dev' | 'test' | 'prod'
+type Values = Readonly<Record<string, string | undefined>>
+
+export interface Settings {
+  /** Base addresses of the two REST services and of the two push sockets. */
+  readonly tlApi: string
+  readonly proxyApi: string
+  readonly quoteWs: string
+  readonly tickWs: string
+  /** Image upload service and the host that serves the images; empty: the address of `tlApi`. */
+  readonly uploadApi: string
+  readonly imageHost: string
+  readonly tlUUID: string
+  readonly tlKey: string
+  readonly tlVi: string
+  /** Token of the quote socket while no trading account is known. */
+  readonly socketToken: string
+  /** Shared with the services: how requests are signed and how an order is encrypted. */
+  readonly signConstant: string
+  readonly signDigest: 'md5' | 'sha1' | 'sha256'
+  readonly orderKey: string
+  readonly orderIv: string
+}
+
+/** The names that a mode lacks. */
+export function missingSettings(mode: Mode, values: Values = import.meta.env): string[] {
+  const prefix = prefixOf(mode)
+  return endings.filter((ending) => !mayBeEmpty.includes(ending) && !values[prefix + ending]).map((e) => prefix + e)
+}
+
+export function settingsOf(mode: Mode, values: Values = import.meta.env): Settings {
+  const read = (ending: (typeof endings)[number]) => values[prefixOf(mode) + ending] ?? ''
+  const digest = read('SIGN_DIGEST')
+  return {
+    tlApi: read('TL_API'),
+    proxyApi: read('PROXY_API'),
+    quoteWs: read('QUOTE_WS'),
+    tickWs: read('TICK_WS'),
+    uploadApi: read('UPLOAD_API'),
+    imageHost: read('IMAGE_HOST'),
+    tlUUID: read('TL_UUID'),
+    tlKey: read('TL_KEY'),
+    tlVi: read('TL_VI'),
+    socketToken: read('SOCKET_TOKEN'),
+    signConstant: read('SIGN_CONSTANT'),
+    signDigest: digest === 'sha1' || digest === 'sha256' ? digest : 'md5',
+    orderKey: read('ORDER_KEY'),
+    orderIv: read('ORDER_IV'),
+  }
+}
+
+/** "dev" and "test" share one back-end. */
+function prefixOf(mode: Mode): string {
+  return mode === 'prod' ? 'VITE_PROD_' : 'VITE_TEST_'
+}

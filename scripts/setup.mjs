@@ -1,0 +1,62 @@
+/**
+ * What a fresh machine lacks: the packages of the lock file, and Chromium for the tests. Every script of package.json
+ * starts here, so it may use nothing but Node.js itself.
+ */
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+/** Runs a command in the project folder and ends this process when it fails. */
+export function run(command, args, env = {}) {
+  const result = spawnSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } })
+  if (result.error) throw result.error
+  if (result.status !== 0) process.exit(result.status ?? 1)
+}
+
+/** Runs a tool that the packages bring. */
+export const tool = (name, args, env) => run(process.execPath, [binary(name), ...args], env)
+
+function binary(name) {
+  const [packageName, bin = packageName.split('/').pop()] = name.split(':')
+  const folder = join(root, 'node_modules', packageName)
+  const { bin: bins } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  return join(folder, typeof bins === 'string' ? bins : bins[bin])
+}
+
+export function installPackages() {
+  const installed = join(root, 'node_modules/.package-lock.json')
+  const wanted = join(root, 'package-lock.json')
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return
+  console.log('Installing packages ...')
+  run(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund'])
+}
+
+const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+
+function findChromium() {
+  if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  return folders.flatMap((folder) => browserNames.map((name) => join(folder, name))).find((file) => existsSync(file))
+}
+
+/** The browser that the tests drive. Debian's own package is installed when we may; elsewhere the user is told how. */
+export function installChromium() {
+  let path = findChromium()
+  if (!path && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
+    console.log('Installing Chromium ...')
+    const apt = { DEBIAN_FRONTEND: 'noninteractive' }
+    run('apt-get', ['update', '-qq'], apt)
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], apt)
+    path = findChromium()
+  }
+  if (!path || !existsSync(path)) {
+    console.error(
+      'The tests need Chromium. Install it (on Debian or Ubuntu: apt-get install chromium), or set CHROMIUM_PATH to its program file.',
+    )
+    process.exit(1)
+  }
+  process.env.CHROMIUM_PATH = path
+}

@@ -1,0 +1,52 @@
+/** The chart page's build: classic scripts, so that the page also runs from local files inside a host app. */
+import { fileURLToPath } from 'node:url'
+import legacy from '@vitejs/plugin-legacy'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig, type Plugin } from 'vite'
+import { missingSettings } from './h5_chart/settings.ts'
+
+/** A page opened from a file has no origin, and a script or style that asks for one is refused there. */
+const withoutCrossOrigin: Plugin = {
+  name: 'without-crossorigin',
+  enforce: 'post',
+  transformIndexHtml: { order: 'post', handler: (html) => html.replace(/ crossorigin(?:="[^"]*")?/g, '') },
+}
+
+/** A build without a back-end's settings works for the other modes; whoever ships it must know. */
+const namesMissingSettings: Plugin = {
+  name: 'missing-settings',
+  apply: 'build',
+  configResolved({ env, logger }) {
+    const missing = missingSettings('prod', env)
+    if (missing.length > 0) logger.warn(`The mode "prod" has no value for ${missing.join(', ')}.`)
+  },
+}
+
+/** What the oldest web views lack of what our code and libraries call. */
+const polyfills = [
+  'es/global-this',
+  'es/array/at',
+  'es/array/flat',
+  'es/array/flat-map',
+  'es/object/from-entries',
+  'es/string/match-all',
+  'es/string/replace-all',
+  'es/promise/all-settled',
+]
+
+export default defineConfig({
+  root: fileURLToPath(new URL('h5_chart', import.meta.url)),
+  base: './',
+  plugins: [
+    vue(),
+    // Android 8 and iOS 12 web views are the oldest that phones still have.
+    legacy({ targets: ['chrome >= 69', 'ios >= 12.2'], renderModernChunks: false, polyfills }),
+    withoutCrossOrigin,
+    namesMissingSettings,
+  ],
+  build: {
+    outDir: fileURLToPath(new URL('dist/h5_chart', import.meta.url)),
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 2000,
+  },
+})

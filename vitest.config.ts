@@ -1,0 +1,61 @@
+/**
+ * Four kinds of tests: `*.test.ts` beside the code runs in Chromium for the pages and in Node.js for the stand-in and the
+ * texts; `e2e/` drives the built pages; `bench/` measures.
+ */
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+
+const phone = playwright({
+  launchOptions: {
+    executablePath: process.env.CHROMIUM_PATH,
+    args: ['--force-device-scale-factor=3', '--disable-background-networking', '--disable-component-update'],
+  },
+  contextOptions: { hasTouch: true, timezoneId: 'UTC', locale: 'en-US' },
+})
+
+const inChromium = (name: string, include: string[]) => ({
+  plugins: [vue()],
+  envDir: fileURLToPath(new URL('h5_chart', import.meta.url)),
+  test: {
+    name,
+    include,
+    browser: {
+      enabled: true,
+      provider: phone,
+      headless: true,
+      screenshotFailures: false,
+      instances: [{ browser: 'chromium' as const }],
+      viewport: { width: 390, height: 700 },
+    },
+  },
+})
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['standin/**/*.test.ts', '**/*.node.test.ts'],
+          exclude: ['node_modules/**'],
+        },
+      },
+      inChromium('browser', ['h5_chart/**/!(*.node).test.ts', 'news/**/!(*.node).test.ts']),
+      inChromium('bench', ['bench/**/*.bench.ts']),
+      {
+        test: {
+          name: 'e2e',
+          environment: 'node',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          fileParallelism: true,
+          maxWorkers: 4,
+        },
+      },
+    ],
+  },
+})
