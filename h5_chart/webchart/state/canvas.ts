@@ -1,0 +1,25 @@
+/** Backing stores of canvases: layout size times the device's pixel ratio, with drawing code in layout pixels. */
+
+interface WithBackingRatio {
+  readonly backingStorePixelRatio?: number
+}
+
+export function webchartGetPixelRatio(context: CanvasRenderingContext2D & WithBackingRatio): number {
+  return (window.devicePixelRatio || 1) / (context.backingStorePixelRatio || 1)
+}
+
+/** Sizes a canvas for sharp drawing. Touches it only when its size changes, since that clears the canvas. */
+export function webchartSetCanvasPixelRatio(
+  canvas: HTMLCanvasElement,
+  size: { width?: number; height?: number } = {},
+): void {
+  const context = canvas.getContext('2d')
+  if (!context) return
+  const ratio = Math.max(webchartGetPixelRatio(context), 1)
+  const width = Math.round((size.width || canvas.offsetWidth) * ratio)
+  const height = Math.round((size.height || canvas.offsetHeight) * ratio)
+  if (canvas.width === width && canvas.height === height) return
+  canvas.width = width
+  canvas.height = height
+  context.scale(ratio, ratio)
+}

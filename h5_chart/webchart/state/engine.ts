@@ -1,0 +1,78 @@
+/**
+ * The page-wide state of the engine. What is reassigned is a field of `engine`; lists and maps that only change in place
+ * are constants of their own. `pageNames.ts` shows all of it on the page under the same names.
+ */
+import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import type { _PanelParam, DrawObj, IndexData, KLinePoint, ObjSelAssist, ParentBoxInfo } from './records'
+
+/** Every panel in the order of creation. */
+export const webChartPanelArray: _PanelParam[] = []
+
+/** The box of each main panel, by the panel's name, in the order of creation. */
+export const parentBoxInfoMap: Record<string, ParentBoxInfo> = {}
+
+/** Every object on every chart. A later one is painted over an earlier one of its layer, and is found first by a finger. */
+export const _drawObjArray: DrawObj[] = []
+
+/** The bars of each main panel, by name, newest first. The app deletes entries itself. */
+export const panelPointsMap: Record<string, KLinePoint[]> = {}
+
+/** What indicators have computed, and their hit shapes, by object name. */
+export const indexDataMap: Record<string, IndexData> = {}
+export const objSelAssistMap: Record<string, ObjSelAssist> = {}
+
+interface EngineState {
+  /** The chart container, the canvas over all panels for drawings in progress, and its context; set by the start-up. */
+  _parentDiv: HTMLElement | null
+  _displayCanvas: HTMLCanvasElement | null
+  _displayCtx: CanvasRenderingContext2D | null
+  /** Height of the main panel outside full screen; the app sets it from its settings. */
+  webChart_mainPanelH: number
+  /** Written by the full-screen switch alone. */
+  _chartFullScreen: FullScreenMode
+  /** Written by the theme switch alone. */
+  global_webchart_is_darkTheme: boolean
+  /** A redraw is wanted; anyone sets it, the frame loop clears it. */
+  need_refresh: boolean
+  /** The chart itself follows a finger; written by the touch pipeline. */
+  is_mouse_draging: boolean
+  /** The drawing in progress: set when a tool begins one, cleared when it ends or another tool is chosen. */
+  _curDrawingObj: DrawObj | null
+  /** The object held under the finger; written by the touch pipeline. */
+  _curEditDrawObj: DrawObj | null
+  _curDrawingToolType: number
+  /** The pointer tool to fall back to. */
+  _prevToolType: number
+  /** The view was moved from outside, so a drag under way must take a new reference point. */
+  customXOffset: boolean
+  /** The crosshair shows. */
+  showCrossLine: boolean
+  /** 0 off, 1 training, 2 exam; written by the replay switch. */
+  webChart_ReplayMode: number
+  /** What the last touch found, and how often the same drawing was touched in a row. */
+  _prev_selected_drawobj: DrawObj | null
+  _prevClickedDrawObjName: string | null
+  _nClickedDrawObjCount: number
+}
+
+export const engine: EngineState = {
+  _parentDiv: null,
+  _displayCanvas: null,
+  _displayCtx: null,
+  webChart_mainPanelH: 300,
+  _chartFullScreen: fullScreenMode.NONE,
+  global_webchart_is_darkTheme: false,
+  need_refresh: false,
+  is_mouse_draging: false,
+  _curDrawingObj: null,
+  _curEditDrawObj: null,
+  _curDrawingToolType: webChart_ToolType.MOUSE,
+  _prevToolType: webChart_ToolType.CROSSHAIR,
+  customXOffset: false,
+  showCrossLine: false,
+  webChart_ReplayMode: 0,
+  _prev_selected_drawobj: null,
+  _prevClickedDrawObjName: null,
+  _nClickedDrawObjCount: 0,
+}

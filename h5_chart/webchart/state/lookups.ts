@@ -1,0 +1,23 @@
+/** Finding panels and objects by name. Absence is undefined, never an error. */
+import { webChartPanelType } from '../vocabulary/enumerations'
+import { _drawObjArray, webChartPanelArray } from './engine'
+import type { _PanelParam, DrawObj } from './records'
+
+export function webChart_GetPanelParamByName(name: string | undefined): _PanelParam | undefined {
+  return webChartPanelArray.find((panel) => panel.name === name)
+}
+
+/** The main panel that a panel belongs to; itself when it is one. */
+export function webChart_GetMainPanelByPanel(panel: _PanelParam | null | undefined): _PanelParam | undefined {
+  if (!panel) return undefined
+  return panel.panel_type === webChartPanelType.main ? panel : webChart_GetPanelParamByName(panel.belong)
+}
+
+export function webChart_GetObjByName(name: string): DrawObj | undefined {
+  return _drawObjArray.find((obj) => obj.name === name)
+}
+
+/** A new name: the prefix and up to 13 random digits. */
+export function webChart_CreatePanelNameByPrefix(prefix: string): string {
+  return `${prefix}_${Math.random().toFixed(13).slice(2)}`
+}

@@ -1,0 +1,22 @@
+/**
+ * What a lower folder asks of a higher one. The owner fills in its entry when it loads; tests put a stand-in there. If
+ * this record grows, something lives in the wrong room.
+ */
+import type { _PanelParam } from './records'
+
+interface Services {
+  /** Draws one panel at once (`render/`). */
+  redrawPanel: (panel: _PanelParam) => void
+  /** Draws a chart, or without a panel all charts, at once (`render/`). */
+  refreshNow: (panel?: _PanelParam) => void
+  /** Ends the coasting of a released chart (`input/`). */
+  stopInertia: () => void
+}
+
+const nothing = () => {}
+
+export const services: Services = {
+  redrawPanel: nothing,
+  refreshNow: nothing,
+  stopInertia: nothing,
+}
