@@ -1,0 +1,41 @@
+/** Small charts for the engine's tests: bars with a plain course, and panels that need no page. */
+import { webChart_initPanelParamConfig } from '../panels/panelParam'
+import { _drawObjArray, panelPointsMap, webChartPanelArray } from '../state/engine'
+import type { _PanelParam, KLinePoint } from '../state/records'
+
+/** `count` bars, newest first; the newest starts at `newest`, each lasts `length` ms. Prices walk up and down in a fixed way. */
+export function makeBars(count: number, newest = Date.UTC(2024, 0, 10, 12), length = 3_600_000): KLinePoint[] {
+  return Array.from({ length: count }, (_, i) => {
+    const price = (age: number) => 100 + 10 * Math.sin(age / 9) + 3 * Math.cos(age / 2)
+    const [o, c] = [price(i + 1), price(i)]
+    const t = newest - i * length
+    return {
+      t,
+      te: t + length,
+      o,
+      c,
+      h: Math.max(o, c) + 1,
+      l: Math.min(o, c) - 1,
+      v: 100 + (i % 7),
+      cha: c - o,
+      char: (c - o) / o,
+    }
+  })
+}
+
+/** Registers a main panel with a canvas of its own, 390 × 300 with a 40 px price axis, and its bars. */
+export function addPanel(name: string, bars: KLinePoint[] = [], data: Partial<_PanelParam> = {}): _PanelParam {
+  const panel = webChart_initPanelParamConfig(name, { width: 390, height: 300, ...data })
+  panel.offscreenCanvas = document.createElement('canvas')
+  panel.canvasWrap = document.createElement('div')
+  webChartPanelArray.push(panel)
+  panelPointsMap[name] = bars
+  return panel
+}
+
+/** Takes every panel, series and object away again. */
+export function clearCharts(): void {
+  webChartPanelArray.length = 0
+  _drawObjArray.length = 0
+  for (const name of Object.keys(panelPointsMap)) delete panelPointsMap[name]
+}
