@@ -1,0 +1,398 @@
+/** Defaults of the lines, channels, pitchforks, Fibonacci and Gann tools. */
+import { webChart_LineArrow, webChart_LineType } from '../enumerations'
+import { primaryColor } from '../primaryColor'
+import { webChart_ToolType as T } from '../toolTypes'
+import {
+  _webChart_getRandomKey,
+  type DrawToolOption,
+  defaultFillColor,
+  fibonacci_lineList,
+  infoPosition,
+  levelLines,
+  lineOf,
+  manyColours,
+  textPosition,
+} from './shared'
+
+const { NORMAL, ARROW } = webChart_LineArrow
+const { SOLID, DASHED } = webChart_LineType
+
+const trendLine = {
+  lineLeftArrow: NORMAL,
+  lineRightArrow: NORMAL,
+  extendLeft: false,
+  extendRight: false,
+  showCenter: false,
+  priceLabel: false,
+  showPriceRange: false,
+  showPercent: false,
+  showPoints: false,
+  showKLineRange: false,
+  showTimeRange: false,
+  showDistance: false,
+  showAngle: false,
+  alwaysShowInfo: false,
+  position: infoPosition.RIGHT,
+}
+
+const trendAngle = {
+  extendLeft: false,
+  extendRight: false,
+  showCenter: false,
+  priceLabel: false,
+  showPriceRange: false,
+  showPercent: false,
+  showPoints: false,
+  showKLineRange: false,
+  alwaysShowInfo: false,
+  position: infoPosition.RIGHT,
+}
+
+const infoLine = {
+  ...trendLine,
+  showPriceRange: true,
+  showPercent: true,
+  showPoints: true,
+  showKLineRange: true,
+  showTimeRange: true,
+  showDistance: true,
+  showAngle: true,
+  alwaysShowInfo: true,
+  position: infoPosition.CENTER,
+}
+
+const slopedChannel = (priceColor: string) => ({
+  lineLeftArrow: NORMAL,
+  lineRightArrow: NORMAL,
+  extendLeft: false,
+  extendRight: false,
+  fillColor: defaultFillColor,
+  showBg: true,
+  priceSelect: false,
+  priceColor,
+  priceFontSize: 12,
+  priceFontWeight: false,
+  priceFontItalic: false,
+})
+
+const pitchforkSteps: readonly (readonly [val: number, select: boolean, lineColor: string])[] = [
+  [0.25, false, '#ffb74d'],
+  [0.382, false, '#81c784'],
+  [0.5, true, '#089981'],
+  [0.618, false, '#089981'],
+  [0.75, false, '#00bcd4'],
+  [1, true, '#2962ff'],
+  [1.5, false, '#9c27b0'],
+  [1.75, false, '#e91e63'],
+  [2, false, '#f77c80'],
+]
+
+const pitchfork = () => ({
+  channel: { select: true, ...lineOf(2, '#f23645', SOLID) },
+  extendLine: false,
+  showBg: true,
+  ...manyColours,
+  lineWidth: 2,
+  lineStyle: SOLID,
+  opacity: 19,
+  steps: pitchforkSteps.map(([val, select, lineColor]) => ({
+    val,
+    select,
+    ...lineOf(2, lineColor, SOLID),
+    key: _webChart_getRandomKey(),
+  })),
+})
+
+/** Fills between neighbouring levels, and the line that joins the anchors. */
+const bands = { showBg: true, fillAlpha: 27 }
+const tendency = (lineStyle: number, lineColor: string) => ({
+  showTendency: true,
+  tendency: lineOf(2, lineColor, lineStyle),
+})
+
+const priceLevels = () => ({
+  ...manyColours,
+  lineList: fibonacci_lineList(),
+  showRatio: true,
+  showPrice: false,
+  textPosition: textPosition.LEFT,
+  extendLeft: false,
+  extendRight: false,
+  ...bands,
+})
+
+const retracement = () => ({ ...priceLevels(), ...tendency(DASHED, '#787b86'), overturn: false })
+
+const timeLevels = { ...manyColours, textPosition: textPosition.BOTTOM, textAlign: textPosition.RIGHT, ...bands }
+
+const withoutZero = (lastColor: string) => [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])]
+
+const angleValues = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
+const angleLevels = (colours: readonly string[]) =>
+  angleValues.map((value, i) => ({ selected: true, value, ...lineOf(2, colours[i], SOLID) }))
+
+const gannBoxColours = ['#979797', '#ffa940', '#ffdf3d', '#a0d911', '#1bcf3b', '#13c2c2', '#1890ff']
+const gannBoxSteps = () =>
+  angleValues.map((val, i) => ({
+    val,
+    select: true,
+    ...lineOf(1, gannBoxColours[i], SOLID),
+    key: _webChart_getRandomKey(),
+  }))
+
+const gannFanSteps: readonly (readonly [val: string, lineColor: string])[] = [
+  ['1/8', '#ffa940'],
+  ['1/4', '#ffdf3d'],
+  ['1/3', '#a0d911'],
+  ['1/2', '#1bcf3b'],
+  ['1/1', '#13c2c2'],
+  ['2/1', '#1890ff'],
+  ['3/1', '#2f54eb'],
+  ['4/1', '#722ed1'],
+  ['8/1', '#f759ab'],
+]
+
+const gannGrid: readonly (readonly [text: string, val: number, lineColor: string])[] = [
+  ['0', 0, '#979797'],
+  ['1', 1 / 5, '#ffa940'],
+  ['2', 2 / 5, '#ffdf3d'],
+  ['3', 3 / 5, '#a0d911'],
+  ['4', 4 / 5, '#1bcf3b'],
+  ['5', 1, '#979797'],
+]
+
+const gannAngles: readonly (readonly [text: string, val: number, lineColor: string])[] = [
+  ['1x8', 1 / 8, '#722ed1'],
+  ['1x5', 1 / 5, '#ff4d4f'],
+  ['1x4', 1 / 4, '#979797'],
+  ['1x3', 1 / 3, '#ffa940'],
+  ['1x2', 1 / 2, '#a0d911'],
+  ['1x1', 1, '#1bcf3b'],
+  ['2x1', 2, '#1bcf3b'],
+  ['3x1', 3, '#a0d911'],
+  ['4x1', 4, '#2f54eb'],
+  ['5x1', 5, '#722ed1'],
+  ['8x1', 8, '#722ed1'],
+]
+
+const gannCircles: readonly (readonly [val1: number, val2: number, lineColor: string])[] = [
+  [1, 0, '#ff4d4f'],
+  [1, 1, '#ffa940'],
+  [1.5, 0, '#ffa940'],
+  [2, 0, '#ffdf3d'],
+  [2, 1, '#ffdf3d'],
+  [3, 0, '#a0d911'],
+  [3, 1, '#a0d911'],
+  [4, 0, '#1bcf3b'],
+  [4, 1, '#1bcf3b'],
+  [5, 0, '#13c2c2'],
+  [5, 1, '#13c2c2'],
+]
+
+const gannSquare = (entryWidth: number) => ({
+  lineWidth: 1,
+  lineStyle: SOLID,
+  ...manyColours,
+  opacity: 19,
+  showBg: true,
+  showLabel: true,
+  labelStyle: { offset: 14, fontSize: '12px', color: '#5b616e', fontWeight: 'normal', fontStyle: 'normal' },
+  lines: gannGrid.map(([text, val, lineColor]) => ({
+    select: true,
+    text,
+    val,
+    ...lineOf(entryWidth, lineColor, SOLID),
+  })),
+  angles: gannAngles.map(([text, val, lineColor]) => ({
+    select: ['1x2', '1x1', '2x1'].includes(text),
+    text,
+    val,
+    ...lineOf(entryWidth, lineColor, SOLID),
+  })),
+  circles: gannCircles.map(([val1, val2, lineColor]) => ({
+    select: true,
+    text: `${val1}x${val2}`,
+    val1,
+    val2,
+    ...lineOf(entryWidth, lineColor, SOLID),
+  })),
+})
+
+const pink = '#f759ab'
+
+/** Each tool's own fields; the base style is laid under them. */
+export const lineRows: Record<number, DrawToolOption> = {
+  [T.HORIZONTAL_LINE]: {},
+  [T.VERTICAL_LINE]: {},
+  [T.CROSS_LINE]: {},
+  [T.SLASH]: { ...trendLine },
+  [T.RAY]: { ...trendLine, extendRight: true },
+  [T.H_RAY]: {},
+  [T.INFO_LINE]: infoLine,
+  [T.EXTENDED_LINE]: { ...trendLine, extendLeft: true, extendRight: true },
+  [T.TREND_ANGLE]: trendAngle,
+  [T.ARROW]: { ...trendLine, lineRightArrow: ARROW },
+
+  [T.EQUIDISTANT_CHANNEL]: {
+    ...lineOf(1, pink, SOLID),
+    channel: lineOf(1, pink, SOLID),
+    mid: lineOf(1, pink, SOLID),
+    showBg: true,
+    fillColor: 'rgba(247, 89, 171, 0.19)',
+    extendLeft: true,
+    extendRight: true,
+  },
+  [T.LINEAR_REGRESSION_CHANNEL]: {
+    ...manyColours,
+    opacity: 19,
+    showBg: true,
+    extendLeft: true,
+    extendRight: true,
+    topOffset: { label: '', val: 2 },
+    bottomOffset: { label: '', val: -2 },
+    dataOrigin: 'c',
+    topChannel: lineOf(1, '#1890ff', SOLID),
+    midChannel: lineOf(1, '#ff4d4f', DASHED),
+    bottomChannel: lineOf(1, pink, SOLID),
+  },
+  [T.FLAT_TOP_BOTTOM]: slopedChannel('#ff9800'),
+  [T.DISJOINT_CHANNEL]: slopedChannel('#089981'),
+
+  [T.ANDREW_S_BIFURCATION_LINE]: pitchfork(),
+  [T.SCHIFF_PITCHFORK]: pitchfork(),
+  [T.MODIFIED_SCHIFF_PITCHFORK]: pitchfork(),
+  [T.INSIDE_PITCHFORK]: pitchfork(),
+
+  [T.FIBONACCI_RETRACEMENT_LEVELS]: retracement(),
+  [T.FIBONACCI_EXTENSION]: retracement(),
+  [T.FIBONACCI_TIME_CYCLE]: {
+    ...timeLevels,
+    ...tendency(DASHED, '#7f7f7f'),
+    lineList: levelLines([0, 1, 2, 3, 5, 8, 13, 21, 34, 55, 89].map((n) => [n, n === 0 ? '#7f7f7f' : '#2962ff'])),
+  },
+  [T.FIBONACCI_CHANNELS]: priceLevels(),
+  [T.FIBONACCI_ARC]: {
+    ...manyColours,
+    ...tendency(DASHED, '#787b86'),
+    ...bands,
+    lineList: withoutZero('#e91e63'),
+  },
+  [T.FIBONACCI_ANGLES]: {
+    ...manyColours,
+    fanshou: false,
+    opacity: 27,
+    showGridLine: true,
+    grid: lineOf(1, '#153899', SOLID),
+    showBg: true,
+    labelOptions: [
+      { type: 1, value: true, key: 'left' },
+      { type: 2, value: false, key: 'right' },
+      { type: 3, value: false, key: 'top' },
+      { type: 4, value: true, key: 'bottom' },
+    ],
+    priceLevels: angleLevels([
+      'rgb(23, 199, 132)',
+      'rgb(245, 185, 127)',
+      'rgb(138, 63, 252)',
+      'rgb(31, 215, 240)',
+      'rgb(255, 118, 96)',
+      'rgb(71, 109, 247)',
+      '#7f7f7f',
+    ]),
+    timeLevels: angleLevels([
+      'rgb(63, 204, 197)',
+      'rgb(63, 204, 197)',
+      'rgb(114, 174, 25)',
+      'rgb(247, 139, 2)',
+      'rgb(63, 204, 197)',
+      'rgb(155, 160, 255)',
+      '#7f7f7f',
+    ]),
+  },
+  [T.FIBONACCI_TREND_TIME]: {
+    ...timeLevels,
+    ...tendency(DASHED, '#7f7f7f'),
+    lineList: levelLines([
+      [0, '#787b86'],
+      [0.382, '#ff9800'],
+      [0.5, '#4caf50', false],
+      [0.618, '#089981'],
+      [1, '#787b86'],
+      [1.382, '#2962ff'],
+      [1.618, '#2962ff'],
+      [2, '#9c27b0'],
+      [2.382, '#2962ff'],
+      [2.618, '#2962ff'],
+      [3, '#e91e63'],
+    ]),
+  },
+  [T.FIBONACCI_CIRCLES]: {
+    ...manyColours,
+    ...tendency(DASHED, '#787b86'),
+    ...bands,
+    lineList: withoutZero('#f44336'),
+    showHorizontalPosition: true,
+  },
+  [T.FIBONACCI_SPIRAL]: { maxSegments: 9, isClockwise: false, lineWidth: 2, lineColor: primaryColor },
+  [T.FIBONACCI_WEDGE]: {
+    ...manyColours,
+    ...tendency(SOLID, '#787b86'),
+    ...bands,
+    lineList: levelLines([
+      [0.236, '#f23645'],
+      [0.382, '#ff9800'],
+      [0.5, '#4caf50'],
+      [0.618, '#089981'],
+      [0.786, '#00bcd4'],
+      [1, '#787b86'],
+      [1.618, '#2962ff', false],
+      [2.618, '#f23645', false],
+      [3.618, '#9c27b0', false],
+      [4.236, '#e91e63', false],
+      [4.618, '#e91e63', false],
+    ]),
+    showHorizontalPosition: true,
+  },
+  [T.PITCHFAN]: {
+    ...tendency(SOLID, primaryColor),
+    ...bands,
+    lineList: levelLines([
+      [0.25, '#ffb74d', false],
+      [0.382, '#81c784', false],
+      [0.5, '#00bcd4'],
+      [0.618, '#089981', false],
+      [0.75, '#00bcd4', false],
+      [1, '#2962ff'],
+      [1.5, '#9c27b0', false],
+      [1.75, '#e91e63', false],
+      [2, '#f77c80', false],
+    ]),
+  },
+
+  [T.GANN_BOX]: {
+    lineWidth: 1,
+    lineStyle: SOLID,
+    ...manyColours,
+    opacity: 19,
+    showBg: true,
+    labels: {
+      left: { text: '', select: true },
+      right: { text: '', select: true },
+      top: { text: '', select: true },
+      bottom: { text: '', select: true },
+    },
+    priceSteps: gannBoxSteps(),
+    timeSteps: gannBoxSteps(),
+  },
+  [T.GANN_ANGLE_LINE]: {
+    lineWidth: 1,
+    lineStyle: SOLID,
+    ...manyColours,
+    opacity: 19,
+    showBg: true,
+    showLabel: true,
+    steps: gannFanSteps.map(([val, lineColor]) => ({ val, select: true, ...lineOf(1, lineColor, SOLID) })),
+  },
+  [T.GANN_SQUARE]: gannSquare(1),
+  [T.GANN_SQUARE_FIXED]: gannSquare(2),
+}
