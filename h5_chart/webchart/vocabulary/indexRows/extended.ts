@@ -1,0 +1,45 @@
+/** Defaults of the extended indicators. */
+import { webChart_LineType } from '../enumerations'
+import { applyToEnum } from '../priceSource'
+import { primaryColor } from '../primaryColor'
+import { webChart_ToolType as T } from '../toolTypes'
+import { applyTo, calMode, colour, type IndexRows, input, line, period, shift } from './shared'
+
+export const extendedRows = (): IndexRows => ({
+  [T.INDEX_EXTEND_GMMA]: {
+    key: 'gmma',
+    name: 'GMMA',
+    label: 'OtherGMMA',
+    introKey: 'gmmaIntro',
+    option: null,
+    styleList: [line('short', 'Short:', '#018100a5'), line('long', 'Long:', '#ff0100a5')],
+    horizontals: null,
+  },
+  [T.INDEX_EXTEND_HEIKEN_ASHI]: {
+    key: 'heikenAshi',
+    name: 'HA',
+    label: 'OtherHA',
+    introKey: 'haIntro',
+    option: null,
+    styleList: [colour('up', 'Up:', '#018100'), colour('down', 'Down:', '#ff0100')],
+    horizontals: null,
+  },
+  [T.INDEX_EXTEND_HMA]: {
+    key: 'hma',
+    name: 'HMA',
+    label: 'OtherHMA',
+    introKey: 'hmaIntro',
+    option: [period(26), shift(0), calMode(4), applyTo(applyToEnum.close)],
+    styleList: [line('line', 'Line:', '#2864ff')],
+    horizontals: null,
+  },
+  [T.INDEX_EXTEND_ZIGZAG]: {
+    key: 'zigzag',
+    name: 'ZigZag',
+    label: 'OtherZigZag',
+    introKey: 'zigzagIntro',
+    option: [input('depth', 'Depth:', 12), input('deviation', 'Deviation:', 5), input('backstep', 'Backstep:', 3)],
+    styleList: [line('line', 'Line:', primaryColor, webChart_LineType.SOLID, 2)],
+    horizontals: null,
+  },
+})

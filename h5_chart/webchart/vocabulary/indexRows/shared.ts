@@ -1,0 +1,170 @@
+/**
+ * The record of an indicator's settings, its lists of choices, and the small makers that the rows are written with.
+ * Saved charts and templates keep these records whole, so names and values never change, odd spelling included.
+ */
+import { webChart_LineType } from '../enumerations'
+import { applyToEnum } from '../priceSource'
+
+export type OptionValue = string | number | boolean | readonly (number | string)[]
+
+export interface OptionChoice {
+  readonly label?: string
+  readonly labelLangKey?: string
+  /** Short form for legend titles. */
+  readonly alias?: string
+  readonly value: number | boolean
+}
+
+/** One parameter. Inputs hold numeric text, selects the value of a choice. */
+export interface IndexOptionItem {
+  name: string
+  label: string
+  labelLangKey?: string
+  value: OptionValue
+  type: 'input' | 'select'
+  options?: readonly OptionChoice[]
+  multiple?: boolean
+  valueClass?: string
+}
+
+/** One drawn series. */
+export interface IndexStyleItem {
+  name: string
+  label: string
+  lineColor: string
+  lineStyle?: number
+  lineWidth?: number
+}
+
+/** One horizontal level on the indicator's price axis. */
+export interface IndexLevelLine {
+  lineColor: string
+  lineStyle: number
+  lineWidth: number
+  value: string
+  show?: boolean
+  label?: string
+}
+
+/**
+ * An indicator's settings. `option` and `styleList` are `true` where a settings component of its own edits the record's
+ * other fields. An empty `horizontals` still offers levels to the user; null or none does not.
+ */
+export interface IndexOptionEntry {
+  key: string
+  label: string
+  introKey?: string
+  name: string
+  /** What the picker shows in place of `name`. */
+  aliasName?: string
+  digitsType?: number
+  option?: IndexOptionItem[] | true | null
+  styleList?: IndexStyleItem[] | true
+  horizontals?: IndexLevelLine[] | null
+  batch?: number
+  componentName?: string
+  topLeftTitle?: string
+  [field: string]: unknown
+}
+
+export type IndexRows = Record<number, IndexOptionEntry>
+
+/** Decimals of an indicator's values: fixed, or from the symbol's price. Code 4 means five decimals. */
+export const digitsType = {
+  FIXED_ZERO: 0,
+  FIXED_ONE: 1,
+  FIXED_TWO: 2,
+  FIXED_THREE: 3,
+  FIXED_FIVE: 4,
+  ADD_ONE: 5,
+  ADD_TWO: 6,
+  ORIGIN: 7,
+} as const
+
+export const ApplyToList: readonly OptionChoice[] = [
+  { label: 'Close', alias: 'Close', value: applyToEnum.close },
+  { label: 'Open', alias: 'Open', value: applyToEnum.open },
+  { label: 'High', alias: 'High', value: applyToEnum.high },
+  { label: 'Low', alias: 'Low', value: applyToEnum.low },
+  { label: '(H+L)/2', alias: 'HL/2', value: applyToEnum.hl },
+  { label: '(H+L+C/3)', alias: 'HLC/3', value: applyToEnum.hlc },
+  { label: '(H+L+C+C/4)', alias: 'HLCC/4', value: applyToEnum.hlcc },
+  { label: '(O+H+L+C/4)', alias: 'OHLC/4', value: applyToEnum.ohlc },
+]
+
+export const CalModeList: readonly OptionChoice[] = [
+  { label: 'Simple', alias: 'SMA', value: 1 },
+  { label: 'Exponential', alias: 'EMA', value: 2 },
+  { label: 'Smoothed', alias: 'SMMA', value: 3 },
+  { label: 'Linear Weighted', alias: 'LWMA', value: 4 },
+]
+
+export const PriceField: readonly OptionChoice[] = [
+  { label: 'Low/High', alias: 'L/H', value: 1 },
+  { label: 'Close/Close', alias: 'C/C', value: 2 },
+]
+
+/** The calendar unit after which an anchored average starts again. */
+export const PeriodList: readonly OptionChoice[] = [
+  { labelLangKey: 'chart.dayUnit', value: 2 },
+  { labelLangKey: 'chart.weekUnit', value: 3 },
+  { labelLangKey: 'chart.monthUnit', value: 4 },
+  { labelLangKey: 'chart.quarterUnit', value: 5 },
+  { labelLangKey: 'chart.yearUnit', value: 6 },
+]
+
+export const QualityList: readonly OptionChoice[] = [
+  { label: 'Low', alias: 'Low', value: 0 },
+  { label: 'Median', alias: 'Median', value: 1 },
+  { label: 'High', alias: 'High', value: 2 },
+]
+
+export const CheckHistoryList: readonly OptionChoice[] = [
+  { label: 'True', alias: 'True', value: true },
+  { label: 'False', alias: 'False', value: false },
+]
+
+const { SOLID, DASHED, DOTTED } = webChart_LineType
+
+export const input = (name: string, label: string, value: string | number): IndexOptionItem => ({
+  name,
+  label,
+  value,
+  type: 'input',
+})
+
+export const select = (
+  name: string,
+  label: string,
+  value: OptionValue,
+  options: readonly OptionChoice[],
+  labelLangKey?: string,
+): IndexOptionItem => ({ name, label, ...(labelLangKey && { labelLangKey }), value, type: 'select', options })
+
+export const period = (value: string | number) => input('period', 'Period:', value)
+export const shift = (value: string | number = '0') => input('shift', 'Shift:', value)
+export const calMode = (value: number) => select('calMode', 'Cal Mode:', value, CalModeList)
+export const applyTo = (value: number, label = 'Apply to:') => select('applyTo', label, value, ApplyToList)
+
+export const line = (
+  name: string,
+  label: string,
+  lineColor: string,
+  lineStyle: number = SOLID,
+  lineWidth = 1,
+): IndexStyleItem => ({ name, label, lineColor, lineStyle, lineWidth })
+
+/** The colour of a histogram or a mark: no width, no dash style. */
+export const colour = (name: string, label: string, lineColor: string): IndexStyleItem => ({ name, label, lineColor })
+
+const level =
+  (lineStyle: number) =>
+  (value: string): IndexLevelLine => ({
+    lineColor: '#7f7f7f',
+    lineStyle,
+    lineWidth: 1,
+    value,
+  })
+export const solidLevel = level(SOLID)
+export const dashedLevel = level(DASHED)
+export const dottedLevel = level(DOTTED)
