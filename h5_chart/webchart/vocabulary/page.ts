@@ -1,0 +1,19 @@
+/**
+ * What the environment and the app put on the page for the engine. Read it at the moment of use: most of it comes after
+ * the engine has loaded, and some of it may never come.
+ */
+interface Page {
+  /** The translator: the text of a catalog key in the current language, with its named placeholders filled in. */
+  t?: (key: string, params?: Readonly<Record<string, unknown>>) => string
+  primaryColor?: string
+  /** Indicator codes allowed on tick charts, and drawing codes barred from them. */
+  abledIndexInTick?: readonly number[]
+  disabledDrawInTick?: readonly number[]
+  /** The legend: places its separators anew (of one chart by name, of all with true) and takes the theme's text colour. */
+  webchart_resize_setPannelListLine?: (panel?: string | true) => void
+  webchart_setTopLeftTextColor?: (panelName: string) => void
+  /** Carries a new theme to other views of the page. */
+  handleSyncAllPanelData?: () => void
+}
+
+export const page = globalThis as unknown as Page
