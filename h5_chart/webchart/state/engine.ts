@@ -22,6 +22,15 @@ export const panelPointsMap: Record<string, KLinePoint[]> = {}
 export const indexDataMap: Record<string, IndexData> = {}
 export const objSelAssistMap: Record<string, ObjSelAssist> = {}
 
+/** The user's habits; the app fills them. With `kLineTime` 2 a bar is labelled and addressed by its end, else by its start. */
+export const webChart_OperateHabit: { kLineTime?: number; dragTrading?: number } = {}
+
+/**
+ * The widest price axis of each chart so far, in px, by the main panel's name. The axis painter raises it and gives it to
+ * every panel of the chart; 0 makes it measure the labels anew.
+ */
+export const _webchart_panel_maxYaxis_width: Record<string, number> = {}
+
 interface EngineState {
   /** The chart container, the canvas over all panels for drawings in progress, and its context; set by the start-up. */
   _parentDiv: HTMLElement | null

@@ -11,6 +11,8 @@ interface Services {
   refreshNow: (panel?: _PanelParam) => void
   /** Ends the coasting of a released chart (`input/`). */
   stopInertia: () => void
+  /** Hides the explanation of a candlestick pattern (`index/`). */
+  hideIntroduce: () => void
 }
 
 const nothing = () => {}
@@ -19,4 +21,5 @@ export const services: Services = {
   redrawPanel: nothing,
   refreshNow: nothing,
   stopInertia: nothing,
+  hideIntroduce: nothing,
 }
