@@ -10,42 +10,58 @@ type Context = CanvasRenderingContext2D
 
 /** An indicator: stateless, with its results in `indexDataMap`. Indices count bars from the newest, `width` is in device pixels. */
 export interface IndexModule {
-  /** Computes the results over the window around the first visible bar. */
-  calc(obj: DrawObj, firstIndex: number, width: number): void
-  /** Profiles compute here instead of in `calc`. */
-  init?(obj: DrawObj, firstIndex: number, width: number): void | Promise<void>
+  /** Computes the results over the window around the first visible bar. Kinds without it make theirs while they paint. */
+  calc?(obj: DrawObj, firstIndex: number, width: number): void | Promise<void>
   /** Folds the changed or added newest bar into the results. */
-  calcNewData(obj: DrawObj, kind: IndexNewDataType, detail?: NewDataDetail | NewDataDetail['point']): void
+  calcNewData?(obj: DrawObj, kind: IndexNewDataType, detail: NewDataDetail): void
   draw(ctx: Context, panel: _PanelParam, obj: DrawObj, firstIndex: number, lastIndex: number): void
-  isMouseIn(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
-  /** Writes the legend's values for a bar; profiles get the price under the crosshair in place of the raw index. */
-  calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndexOrPrice: number): void
+  isMouseIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
+  /**
+   * Writes the legend's values for a bar. `rawIndex` may lie in the future as far as the series is shifted; `price` is
+   * the one under the crosshair, when it shows.
+   */
+  calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
+  /** Cleans up after results that name this module in `indexFileName`. */
   destroyed?(obj: DrawObj): void
+  /** The indicator was taken off the chart. */
+  removed?(obj: DrawObj): void
 }
 
 /** A drawing tool. Points come in the pixels of the canvas in use. */
 export interface DrawTool {
   draw(ctx: Context, obj: DrawObj, panel: _PanelParam): void
-  /** One step of a drag: moves what `edit_status` names, then paints. */
+  /** One step of a drag: moves what `edit_status` names, then paints. `x` and `y` are the finger's place. */
   drawInEditMode?(
     ctx: Context,
     obj: DrawObj,
     panel: _PanelParam,
     xOffset: number,
     yOffset: number,
-    x?: number,
-    y?: number,
+    x: number,
+    y: number,
   ): void
   isMouseIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
   /** The eraser's own test; without one, `isMouseIn` serves. */
   isEraserIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
   drawFinish?(obj: DrawObj, panel: _PanelParam): void
+  /** Tools that compute data from the bars: after a page of bars came, and after the newest bar changed. */
+  reCalc?(obj: DrawObj, panel: _PanelParam): void
+  calcNewData?(obj: DrawObj, panel: _PanelParam, kind: IndexNewDataType, detail: NewDataDetail): void
+}
+
+/** What a bar display computes for one panel; it is kept up to date like an indicator's results. */
+export interface DisplayResults {
+  /** Its key in `indexDataMap`. */
+  readonly name: string
+  calc(firstIndex: number, width: number): void
+  calcNewData(kind: IndexNewDataType, detail: NewDataDetail): void
 }
 
 /** A way to show the bars. */
 export interface KLineRenderer {
   draw(ctx: Context, panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): void
   isMouseIn(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
+  results?(panel: _PanelParam): DisplayResults
 }
 
 function registry<Kind>() {

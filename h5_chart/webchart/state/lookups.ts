@@ -1,5 +1,6 @@
 /** Finding panels and objects by name. Absence is undefined, never an error. */
 import { webChartPanelType } from '../vocabulary/enumerations'
+import { isKLineDrawObj, isKLineEvent, isSuperposition, webChart_ToolType } from '../vocabulary/toolTypes'
 import { _drawObjArray, webChartPanelArray } from './engine'
 import type { _PanelParam, DrawObj } from './records'
 
@@ -15,6 +16,21 @@ export function webChart_GetMainPanelByPanel(panel: _PanelParam | null | undefin
 
 export function webChart_GetObjByName(name: string): DrawObj | undefined {
   return _drawObjArray.find((obj) => obj.name === name)
+}
+
+/** The drawings and indicators of a chart, those of its sub-panels included. A measure is gone with the next touch and doesn't count. */
+export function webChart_GetAllDrawIndexFromPanel(mainPanelName: string): DrawObj[] {
+  const panels = webChart_GetPanelParamByName(mainPanelName)?.child.map((child) => child.name) ?? []
+  panels.push(mainPanelName)
+  return _drawObjArray.filter(
+    (obj) =>
+      obj.belong !== undefined &&
+      panels.includes(obj.belong) &&
+      !isKLineDrawObj(obj) &&
+      !isKLineEvent(obj) &&
+      !isSuperposition(obj) &&
+      obj.type !== webChart_ToolType.MEASURE,
+  )
 }
 
 /** A new name: the prefix and up to 13 random digits. */
