@@ -23,8 +23,6 @@ export interface IndexModule {
   calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
   /** Cleans up after results that name this module in `indexFileName`. */
   destroyed?(obj: DrawObj): void
-  /** The indicator was taken off the chart. */
-  removed?(obj: DrawObj): void
 }
 
 /** A drawing tool. Points come in the pixels of the canvas in use. */

@@ -1,4 +1,5 @@
 /** Backing stores of canvases: layout size times the device's pixel ratio, with drawing code in layout pixels. */
+import { engine } from './engine'
 
 interface WithBackingRatio {
   readonly backingStorePixelRatio?: number
@@ -22,4 +23,10 @@ export function webchartSetCanvasPixelRatio(
   canvas.width = width
   canvas.height = height
   context.scale(ratio, ratio)
+}
+
+/** Clears the canvas over all panels, on which drawings in progress are painted. */
+export function clearDisplayCanvas(): void {
+  const { _displayCanvas, _displayCtx } = engine
+  if (_displayCanvas) _displayCtx?.clearRect(0, 0, _displayCanvas.width, _displayCanvas.height)
 }

@@ -53,6 +53,8 @@ interface EngineState {
   _curDrawingToolType: number
   /** The pointer tool to fall back to. */
   _prevToolType: number
+  /** What the icon picker chose; the next icon drawing takes it as its options. */
+  _webchart_icon_model_item_select_options: Readonly<Record<string, unknown>> | null
   /** The view was moved from outside, so a drag under way must take a new reference point. */
   customXOffset: boolean
   /** The crosshair shows. */
@@ -78,6 +80,7 @@ export const engine: EngineState = {
   _curEditDrawObj: null,
   _curDrawingToolType: webChart_ToolType.MOUSE,
   _prevToolType: webChart_ToolType.CROSSHAIR,
+  _webchart_icon_model_item_select_options: null,
   customXOffset: false,
   showCrossLine: false,
   webChart_ReplayMode: 0,

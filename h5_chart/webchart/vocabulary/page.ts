@@ -11,7 +11,10 @@ interface Page {
   disabledDrawInTick?: readonly number[]
   /** The legend: places its separators anew (of one chart by name, of all with true) and takes the theme's text colour. */
   webchart_resize_setPannelListLine?: (panel?: string | true) => void
+  webChart_create_boundaryLine?: (panel?: { readonly name: string } | string | true) => void
   webchart_setTopLeftTextColor?: (panelName: string) => void
+  /** The undo and redo buttons. */
+  webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
   /** Carries a new theme to other views of the page. */
   handleSyncAllPanelData?: () => void
 }
