@@ -347,6 +347,10 @@ export const isSuperposition = (obj: Typed): boolean => obj.type === T.SUPERPOSI
 export const isKLineDrawObj = (obj: Typed): boolean => obj.type === T.KLINE
 export const isKLineEvent = (obj: Typed | null | undefined): boolean => !!obj && obj.type === T.KLINE_EVENT
 
+/** The five Elliott wave tools. */
+export const getIsElliott = (obj: Typed): boolean =>
+  obj.type >= T.ELLIOTT_IMPULSIVE_WAVE_12345 && obj.type <= T.ELLIOTT_TRIPLET_WAVE_WXYXZ
+
 /** A drawing that stands at a place of the screen (`absolutePoints`), not at a time and a price. */
 export const isFixedTool = (obj: { readonly fixed?: boolean }): boolean => !!obj.fixed
 

@@ -1,0 +1,96 @@
+/**
+ * The tags that drawings put on the axes: prices on the right, times at the foot. A drawing that is created or dragged is
+ * painted on the display canvas over all panels, where a panel's own pixels are moved by its place.
+ */
+import { getValueByY } from '../axes/priceScale'
+import { webChart_getTimeStampByXInPanel } from '../axes/viewport'
+import { engine, webChart_OperateHabit } from '../state/engine'
+import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import type { _PanelParam, DrawObj } from '../state/records'
+import { webChart_FrameParam } from '../state/themes'
+import { axisX_time_text_format } from '../time/axisText'
+import { webChartPanelType } from '../vocabulary/enumerations'
+import { webchart_intersect_allPanel_tools } from '../vocabulary/toolTypes'
+import { getFillColorByLineColor } from './colours'
+import { setContext } from './lineStyle'
+import { _draw_round_rect } from './primitives'
+import { textWidth } from './text'
+
+type Context = CanvasRenderingContext2D
+
+/** A price tag at a height of the context, in its colour. */
+export interface AxisTag {
+  y: number
+  fillColor?: string | null
+}
+
+const nowhere = { x: 0, y: 0 }
+const frameOf = (ctx: Context, panel: _PanelParam) => (ctx === engine._displayCtx ? panel : nowhere)
+const tagFill = (color: string | null | undefined) => getFillColorByLineColor(color || '#666666', 100)
+
+/** Price tags at the given heights, or at each point of the drawing. */
+export function drawPriceInYAxis(
+  ctx: Context,
+  drawObj: DrawObj,
+  panelParam: _PanelParam,
+  pointList: readonly AxisTag[] = drawObj.points.map(({ y }) => ({ y, fillColor: drawObj.lineColor })),
+): void {
+  const { y_axis, width } = panelParam
+  const frame = frameOf(ctx, panelParam)
+  const margin = y_axis.font_x_offset
+  const x = width - y_axis.width + y_axis.wPtTag + frame.x
+  const h = Number.parseInt(y_axis.fontSize, 10) + 2 * margin
+  for (const { y, fillColor } of pointList) {
+    const price = Number(getValueByY(y - frame.y, panelParam)) || 0
+    const text = price.toFixed(y_axis.precision)
+    setContext(ctx, { font: `${y_axis.fontSize} ${y_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
+    const w = textWidth(ctx, text) + 2 * margin
+    const box = { x, y: Math.round(y - h / 2), w, h, r: webChart_FrameParam.radius }
+    _draw_round_rect(ctx, box, { fill: tagFill(fillColor) })
+    setContext(ctx, { fillStyle: '#ffffff' })
+    ctx.fillText(text, x + margin, y - h / 2 + margin)
+  }
+}
+
+/** The time tag of an x. Lines that cross all panels have it under the lowest one. */
+export function drawTimeInXAxis(
+  ctx: Context,
+  drawObj: DrawObj,
+  panelParam: _PanelParam,
+  x = drawObj.points[0].x,
+): void {
+  const { x_axis } = panelParam
+  const mainPanel = webChart_GetMainPanelByPanel(panelParam)
+  if (!x_axis.visibility || !mainPanel) return
+  const frame = frameOf(ctx, panelParam)
+  const slot = webChart_getTimeStampByXInPanel(x - frame.x, panelParam)
+  const text = axisX_time_text_format({
+    time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
+    period: panelParam.period,
+    offsetHours: panelParam.cur_utc,
+    i: 0,
+    iscrossTipText: true,
+    panelParam: mainPanel,
+  })
+
+  const band = webchart_intersect_allPanel_tools.includes(drawObj.type)
+    ? lowestBand(ctx, mainPanel)
+    : { ctx, bottom: frame.y + panelParam.height }
+  const margin = x_axis.font_y_offset
+  const top = band.bottom - x_axis.height + margin
+  setContext(band.ctx, { font: `${x_axis.fontSize} ${x_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
+  const w = textWidth(band.ctx, text) + 2 * margin
+  const h = Number.parseInt(x_axis.fontSize, 10) + 2 * margin
+  const box = { x: Math.round(x - w / 2), y: top, w, h, r: webChart_FrameParam.radius }
+  _draw_round_rect(band.ctx, box, { fill: tagFill(drawObj.lineColor) })
+  setContext(band.ctx, { fillStyle: '#ffffff' })
+  band.ctx.fillText(text, x - w / 2 + margin, top + margin)
+}
+
+/** The foot of a main panel's stack: on the display canvas, or on the canvas of its lowest panel. */
+function lowestBand(ctx: Context, mainPanel: _PanelParam): { ctx: Context; bottom: number } {
+  const stack = [mainPanel, ...mainPanel.child.filter((panel) => panel.panel_type === webChartPanelType.w_child)]
+  const lowest = stack.reduce((low, panel) => (panel.y > low.y ? panel : low))
+  if (ctx === engine._displayCtx) return { ctx, bottom: lowest.y + lowest.height }
+  return { ctx: lowest.offscreenCanvas.getContext('2d') ?? ctx, bottom: lowest.height }
+}

@@ -1,0 +1,135 @@
+/**
+ * What a finger hits: rectangles, segments and arcs, and the common test of drawings and indicators against the shapes
+ * that their painters record. Points and shapes are in the pixels of one panel.
+ */
+import { objSelAssistMap } from '../state/engine'
+import type { DrawObj, Point } from '../state/records'
+import { isDrawType, isIndexType } from '../vocabulary/toolTypes'
+import { distanceToSegment } from './geometry'
+
+/** Diameter of a drawing's handle, and side of the square around an anchor that counts as a hit on it. */
+export const keyPointSize = 25
+
+/** What painters record in `assistSelect` or `objSelAssistMap`; later shapes lie on top. */
+export interface HitRect extends Point {
+  width: number
+  height: number
+}
+export type HitSegment = readonly [Point, Point]
+
+/** Inclusive on all four edges; without a height, a square. */
+export function isMouseOnRect(mouseX: number, mouseY: number, x: number, y: number, w: number, h = w): boolean {
+  return mouseX >= x && mouseX <= x + w && mouseY >= y && mouseY <= y + h
+}
+
+/** Whether a point lies within half a line width of a segment. A segment without length is never hit. */
+export function isMouseOnLine(
+  mouseX: number,
+  mouseY: number,
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+  lineWidth: number,
+): boolean {
+  return (x1 !== x2 || y1 !== y2) && distanceToSegment(mouseX, mouseY, x1, y1, x2, y2) <= lineWidth / 2
+}
+
+/** Whether a point lies within a line's width and a tolerance of a segment. */
+export function _check_isMouseOnLine(
+  mouseX: number,
+  mouseY: number,
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+  lineWidth: number,
+  tolerance?: number,
+): boolean {
+  return distanceToSegment(mouseX, mouseY, x1, y1, x2, y2) <= lineWidth + (tolerance || 10)
+}
+
+/**
+ * The hit test that most drawings and all indicators share: anchors first, then the recorded shapes from the top down.
+ * A hit tells in `edit_status` what a drag will move.
+ */
+export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
+  const reach = keyPointSize / 2
+  if (isDrawType(drawObj)) {
+    const anchor = drawObj.points.findIndex((p) => isMouseOnRect(x, y, p.x - reach, p.y - reach, keyPointSize))
+    if (anchor >= 0) {
+      drawObj.edit_status = anchor
+      return true
+    }
+  }
+  const shapes = isIndexType(drawObj) ? objSelAssistMap[drawObj.name]?.list : drawObj.assistSelect
+  if (!shapes?.some((shape) => isOnShape(x, y, shape as HitRect | HitSegment))) return false
+  drawObj.edit_status = 'move'
+  return true
+}
+
+function isOnShape(x: number, y: number, shape: HitRect | HitSegment): boolean {
+  if ('width' in shape) return isMouseOnRect(x, y, shape.x, shape.y, shape.width, shape.height)
+  const [p1, p2] = shape
+  return isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, keyPointSize / 2)
+}
+
+const fullTurn = 2 * Math.PI
+/** An angle in [0, 2π). */
+function normalAngle(angle: number): number {
+  const rest = angle % fullTurn
+  return rest < 0 ? rest + fullTurn : rest
+}
+const angleOf = (x: number, y: number, cx: number, cy: number) => normalAngle(Math.atan2(y - cy, x - cx))
+
+/** Between start and end in the canvas's direction; an end before the start wraps through 0. */
+function isAngleBetween(angle: number, start: number, end: number): boolean {
+  return start <= end ? angle >= start && angle <= end : angle >= start || angle <= end
+}
+
+/** Whether a point lies on the stroke of a circular arc. An end of 2π counts as 0. */
+export function webchart_isPointOnArc(
+  x: number,
+  y: number,
+  cx: number,
+  cy: number,
+  r: number,
+  startAngle: number,
+  endAngle: number,
+  lineWidth: number,
+): boolean {
+  if (Math.abs(Math.hypot(x - cx, y - cy) - r) > lineWidth / 2) return false
+  return isAngleBetween(angleOf(x, y, cx, cy), normalAngle(startAngle), normalAngle(endAngle))
+}
+
+/** Whether a point lies within `threshold` of a circular arc between angles of 0 to 2π; `angleState` swaps its ends. */
+export function webchart_isPointOnArcLine(
+  px: number,
+  py: number,
+  cx: number,
+  cy: number,
+  r: number,
+  startAngle: number,
+  endAngle: number,
+  angleState?: boolean,
+  threshold = 5,
+): boolean {
+  const [start, end] = angleState ? [endAngle, startAngle] : [startAngle, endAngle]
+  const isNear = Math.abs(Math.hypot(px - cx, py - cy) - r) <= threshold
+  return isNear && isAngleBetween(angleOf(px, py, cx, cy), start, end)
+}
+
+/** Whether a point lies on an arc of an axis-parallel ellipse. The accepted band narrows with the larger radius. */
+export function webchart_isPointOnEllipseArc(
+  center: Point,
+  xRadius: number,
+  yRadius: number,
+  startAngle: number,
+  endAngle: number,
+  point: Point,
+  tolerance = 5,
+): boolean {
+  const [x, y] = [(point.x - center.x) / xRadius, (point.y - center.y) / yRadius]
+  if (Math.abs(x * x + y * y - 1) > tolerance / Math.max(xRadius, yRadius)) return false
+  return isAngleBetween(angleOf(x, y, 0, 0), startAngle, endAngle)
+}

@@ -1,0 +1,59 @@
+/** The text of a time on the time axis, and in the tips and tags that point at it. */
+import type { _PanelParam } from '../state/records'
+import { peiodUnitType } from '../vocabulary/enumerations'
+import { webchart_timeFormat_by_lang, webchart_timeFormat_type } from '../vocabulary/timeTexts'
+import { parseTimeByTimeZone } from './calendar'
+import { getPeriodDate } from './periodCodes'
+import { getTimeZoneByPanelName, getTimezoneType } from './zones'
+
+type DateParts = ReturnType<typeof parseTimeByTimeZone>
+
+const hour = 3_600_000
+const { MM_DD, HH_MM, MM_DD_HH_MM, YYYY_MM_DD, YYYY_MM_DD_HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
+
+/** How labels are written by the period's length: short while the label to the left lies in the same span. */
+const axisRules: readonly { maxLength: number; span: (date: DateParts) => string; short: number; long: number }[] = [
+  { maxLength: hour, span: (at) => `${at.year}-${at.month}-${at.day}`, short: HH_MM, long: MM_DD_HH_MM },
+  { maxLength: 4 * hour, span: (at) => `${at.year} week ${at.weekNumber}`, short: HH_MM, long: MM_DD_HH_MM },
+  { maxLength: 24 * hour - 1, span: (at) => `${at.year}-${at.month}`, short: HH_MM, long: MM_DD_HH_MM },
+  { maxLength: Number.POSITIVE_INFINITY, span: (at) => at.year, short: MM_DD, long: YYYY_MM_DD },
+]
+
+/** The span of the label to the left. Only one axis is labelled at a time. */
+let previousSpan = ''
+
+export interface AxisTime {
+  time: number
+  period: string
+  /** The viewer's offset from UTC. */
+  offsetHours: number
+  /** The label's place from the left; 0 begins an axis. */
+  i: number
+  /** The long text of tips and tags, with the weekday. */
+  iscrossTipText?: boolean
+  /** The main panel. */
+  panelParam: _PanelParam
+}
+
+export function axisX_time_text_format(label: AxisTime): string {
+  const { time, period, offsetHours, i, iscrossTipText, panelParam } = label
+  const { type: unit, v: length } = getPeriodDate(period)
+  // Within a day the viewer's clock counts, from a day on the exchange's calendar.
+  const isIntraday = unit < peiodUnitType.day
+  const zone = isIntraday ? `UTC${getTimezoneType(offsetHours)}` : getTimeZoneByPanelName(time, panelParam.name)
+  const date = parseTimeByTimeZone(time, zone)
+  if (iscrossTipText) {
+    const clock = unit < peiodUnitType.min ? YYYY_MM_DD_HH_MM_SS : YYYY_MM_DD_HH_MM
+    return write(date, isIntraday ? clock : YYYY_MM_DD, true)
+  }
+  const rule = axisRules.find(({ maxLength }) => length <= maxLength) ?? axisRules[0]
+  const span = rule.span(date)
+  const isShort = i > 0 && span === previousSpan
+  previousSpan = span
+  return write(date, isShort ? rule.short : rule.long)
+}
+
+function write(date: DateParts, format: number, showWeek = false): string {
+  const { year: y, month: m, day: d, hours: h, minutes: mu, seconds: s, dayOfWeek: w } = date
+  return webchart_timeFormat_by_lang({ y, m, d, h, mu, s, w }, format, { showWeek, w })
+}
