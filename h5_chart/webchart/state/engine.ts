@@ -4,7 +4,7 @@
  */
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import type { _PanelParam, DrawObj, IndexData, KLinePoint, ObjSelAssist, ParentBoxInfo } from './records'
+import type { _PanelParam, DrawObj, IndexData, KLinePoint, ObjSelAssist, ParentBoxInfo, PointerPlace } from './records'
 
 /** Every panel in the order of creation. */
 export const webChartPanelArray: _PanelParam[] = []
@@ -17,6 +17,9 @@ export const _drawObjArray: DrawObj[] = []
 
 /** The bars of each main panel, by name, newest first. The app deletes entries itself. */
 export const panelPointsMap: Record<string, KLinePoint[]> = {}
+
+/** The bars of the symbols laid over a chart, by main panel and symbol id; one bar for each slot of the chart's own. */
+export const panelSuperpositionPointsMap: Record<string, Record<string, KLinePoint[]>> = {}
 
 /** What indicators have computed, and their hit shapes, by object name. */
 export const indexDataMap: Record<string, IndexData> = {}
@@ -59,6 +62,8 @@ interface EngineState {
   customXOffset: boolean
   /** The crosshair shows. */
   showCrossLine: boolean
+  /** Where the crosshair was last drawn; written by the touch pipeline, null once the crosshair is gone. */
+  webchartContainerAreaMouseMove_event: PointerPlace | null
   /** 0 off, 1 training, 2 exam; written by the replay switch. */
   webChart_ReplayMode: number
   /** What the last touch found, and how often the same drawing was touched in a row. */
@@ -83,6 +88,7 @@ export const engine: EngineState = {
   _webchart_icon_model_item_select_options: null,
   customXOffset: false,
   showCrossLine: false,
+  webchartContainerAreaMouseMove_event: null,
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,
   _prevClickedDrawObjName: null,

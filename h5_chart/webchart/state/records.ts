@@ -133,7 +133,7 @@ export interface YAxis {
 }
 
 /** The latest price of a chart's symbol, for its price lines. */
-export type LastPrice = Partial<TickData>
+export type LastPrice = Partial<TickData> & { te?: number | null }
 
 /** One tick of the feed. */
 export interface TickData {
@@ -305,6 +305,14 @@ export interface PeriodVisibility {
 export interface Point {
   x: number
   y: number
+}
+
+/** A finger's place on the page (client) and on the display canvas (offset). */
+export interface PointerPlace {
+  clientX: number
+  clientY: number
+  offsetX: number
+  offsetY: number
 }
 
 /** One anchor of a drawing: a time and a price; pixels and index are worked out anew for every paint. */

@@ -1,0 +1,12 @@
+/** The last-price record of a panel, from its newest bar; live ticks replace it. The price lines read it. */
+import { panelPointsMap } from '../state/engine'
+import type { _PanelParam } from '../state/records'
+
+export function _set_panel_default_newPrice_options(panel?: _PanelParam): void {
+  if (!panel) return
+  panel._newPrice_obj ??= {}
+  const newest = panelPointsMap[panel.name]?.[0]
+  if (!newest) return
+  const { a, c, cha, char, h, l, o, t, te, v } = newest
+  panel._newPrice_obj = { a, c, cha, char, h, l, o, t, te: te ?? null, v, buy: c, sell: c }
+}
