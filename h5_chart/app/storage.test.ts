@@ -1,0 +1,44 @@
+import { beforeEach, expect, test } from 'vitest'
+import { getUrlQuery } from './pageQuery'
+import { getDeviceId, omitKeys, randomHex32, readStorage, writeStorage } from './storage'
+
+beforeEach(() => localStorage.clear())
+
+test('what is stored comes back as it was written', () => {
+  expect(readStorage('nothing')).toBe('')
+  for (const [written, read] of [
+    ['123', 123],
+    ['abc', 'abc'],
+    [
+      [1, 2],
+      [1, 2],
+    ],
+    [true, true],
+  ]) {
+    writeStorage('key', written)
+    expect(readStorage('key')).toEqual(read)
+  }
+  writeStorage('', 'x')
+  expect([readStorage(''), localStorage.length]).toEqual([undefined, 1])
+})
+
+test('ids: a device keeps its own, file names are always new', () => {
+  writeStorage('deviceId', '')
+  const id = getDeviceId()
+  expect(id).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/)
+  expect(getDeviceId()).toBe(id)
+  expect(randomHex32()).toMatch(/^[0-9a-f]{14}4[0-9a-f]{4}[89ab][0-9a-f]{12}$/)
+})
+
+test('the page address: empty values are null, and a text that can not be decoded stays', () => {
+  expect(getUrlQuery('http://host/?a=1&b&c=&d=x%20y&e=p=q&f=%E0%A4%A')).toEqual({
+    a: '1',
+    b: null,
+    c: null,
+    d: 'x y',
+    e: 'p',
+    f: '%E0%A4%A',
+  })
+  expect(omitKeys({ a: 1, b: 2 }, ['b'])).toEqual({ a: 1 })
+  expect([omitKeys([1], ['0']), omitKeys({ a: 1 }, 'a')]).toEqual([{}, {}])
+})

@@ -1,0 +1,62 @@
+/** The page's local storage, its device id and small things around plain records. */
+
+/** The value under a key: JSON read back, other text as it is, "" when nothing is stored. */
+export function readStorage(key: string): unknown {
+  if (!key) return undefined
+  const text = localStorage.getItem(key)
+  if (text === null) return ''
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+/** A text is stored as it is, anything else as JSON. */
+export function writeStorage(key: string, value: unknown): void {
+  if (!key) return
+  const text = typeof value === 'string' ? value : JSON.stringify(value)
+  try {
+    localStorage.setItem(key, text)
+  } catch (error) {
+    // A full or closed storage must not stop the page; the change lives on in memory and on the server.
+    console.warn(`"${key}" could not be stored`, error)
+  }
+}
+
+/** A random version-4 UUID. */
+function randomUuid(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  bytes[6] = (bytes[6] & 0x0f) | 0x40
+  bytes[8] = (bytes[8] & 0x3f) | 0x80
+  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}
+
+/** Made once on a device and kept for good. */
+export function getDeviceId(): string {
+  const known = readStorage('deviceId')
+  if (known) return String(known)
+  const id = randomUuid()
+  writeStorage('deviceId', id)
+  return id
+}
+
+/** 32 random hexadecimal digits, the 15th a 4 and the 20th one of 8, 9, a, b. */
+export function randomHex32(): string {
+  const digits = randomUuid().replaceAll('-', '').split('')
+  const [four] = digits.splice(12, 1)
+  digits.splice(14, 0, four)
+  const [variant] = digits.splice(16, 1)
+  digits.splice(19, 0, variant)
+  return digits.join('')
+}
+
+const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
+  Object.prototype.toString.call(value) === '[object Object]'
+
+/** A shallow copy of a plain record without some keys. */
+export function omitKeys(record: unknown, keys: unknown): Record<string, unknown> {
+  if (!isPlainRecord(record) || !Array.isArray(keys)) return {}
+  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
+}

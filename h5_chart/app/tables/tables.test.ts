@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { DrawToolType, IndexType, indicatorMenu, tickIndicatorTypes } from './chartObjects'
+import { splitOrderRights, splitTradeRights } from './orders'
+import { comparePeriodNames, defaultPeriods, parsePeriodName, periodMillis } from './periods'
+import { symbolDisplayName } from './symbols'
+import { drawToolLabelKey } from './toolLabels'
+import { parseTradeSessions } from './tradeSessions'
+import { findUtcOffset } from './utcOffsets'
+
+test('period names are read by their letters and digits', () => {
+  expect(parsePeriodName('H4')).toMatchObject({ peiod: 1, periodNum: 4, delete: false, millisecond: 14_400_000 })
+  expect(parsePeriodName('M7')).toMatchObject({ peiod: 0, periodNum: 7, delete: true })
+  expect(parsePeriodName('MN')).toMatchObject({ peiod: 4, periodNum: 1, delete: true })
+  expect(parsePeriodName('')).toBeUndefined()
+  expect(periodMillis(3, 2)).toBe(1_209_600_000)
+  expect([comparePeriodNames('H1', 'M45'), comparePeriodNames('M5', 'M05'), comparePeriodNames('W52', 'MN1')]).toEqual([
+    1, 0, -1,
+  ])
+  expect(defaultPeriods.filter((period) => period.selected).map((period) => period.name)).toEqual([
+    'M1',
+    'M15',
+    'H1',
+    'D1',
+    'W1',
+    'MN',
+  ])
+})
+
+test('a session table becomes seven day lists, and tells whether a trading day crosses midnight', () => {
+  const day = (...hours: [number, number][]) => ({ trade: hours.map(([open, close]) => ({ open, close })) })
+  const table = { sunday: day([0, 0]), monday: day([930, 1130], [1300, 1600]) }
+  const { state, data } = parseTradeSessions(JSON.stringify(table))
+  expect(state).toBe(false)
+  expect(data.trade.map((sessions) => sessions.length)).toEqual([0, 2, 0, 0, 0, 0, 0])
+  expect(data.preMarket).toEqual([])
+  expect(parseTradeSessions({ tuesday: day([2200, 2400], [0, 2100]) }).state).toBe(true)
+})
+
+test('masks, names and offsets', () => {
+  expect([127, 255, 0, 5].map(splitOrderRights)).toEqual([127, 127, 0, [1, 4]])
+  expect([7, 0, 3].map(splitTradeRights)).toEqual([7, 0, [1, 2]])
+  expect(symbolDisplayName({ symbolType: 1, uniqueCode: 'EUR-USD' })).toBe('EUR/USD')
+  expect(symbolDisplayName({ symbolType: 5, name: 'A-B-C', uniqueCode: 'x' })).toBe('A/B-C')
+  expect(findUtcOffset('5.5')).toEqual({ label: '+05:30', value: 5.5, text: 'UTC +05:30', shortText: 'UTC+5:30' })
+  expect([findUtcOffset(0)?.shortText, findUtcOffset(-2.5)?.label, findUtcOffset('')]).toEqual([
+    'UTC+0',
+    '-02:30',
+    undefined,
+  ])
+})
+
+test('the app offers a hundred indicators and names its tools', () => {
+  expect(Object.keys(IndexType)).toHaveLength(100)
+  expect(tickIndicatorTypes).toHaveLength(25)
+  expect(indicatorMenu.map(({ list }) => list.length)).toEqual([17, 15, 7, 6, 6, 4])
+  expect([DrawToolType.LINE_FREEDOM, DrawToolType.MEASURE, DrawToolType.ZOOMIN]).toEqual([80, 93, 94])
+  expect(drawToolLabelKey({ type: DrawToolType.ICON, draw_icon_bigType: 2 })).toBe('chart.paster')
+  expect(drawToolLabelKey({ type: DrawToolType.MOUSE_ERASER })).toBeUndefined()
+})
