@@ -1,0 +1,184 @@
+import { expect, test } from 'vitest'
+import { lastTick, type MarketBar, marketStatus, pageOf, statusOf, ticksBetween } from './market'
+import { BarSum } from './prices'
+import { type Period, unit } from './slots'
+import { type MarketSymbol, symbols } from './symbols'
+
+const symbolOf = (code: string) => symbols.find((symbol) => symbol.code === code)!
+const periodOf = (name: string): Period => {
+  const [, letters, count] = /^([A-Z][a-z]*N?)(\d*)$/.exec(name)!
+  const units = {
+    Tick: unit.tick,
+    S: unit.second,
+    M: unit.minute,
+    H: unit.hour,
+    D: unit.day,
+    W: unit.week,
+    MN: unit.month,
+  }
+  return { unit: units[letters as keyof typeof units], count: Number(count || 1) }
+}
+const at = (text: string) => Date.parse(`${text}Z`)
+const text = (time: number) => new Date(time).toISOString().slice(0, 19).replace('T', ' ')
+
+const newest = (symbol: MarketSymbol, name: string, now: number, size = 500, time = now) =>
+  pageOf(symbol, { period: periodOf(name), direction: 'older', time, size, now })
+const after = (symbol: MarketSymbol, name: string, time: number, now: number, size = 500) =>
+  pageOf(symbol, { period: periodOf(name), direction: 'newer', time, size, now })
+
+function together(bars: readonly MarketBar[]) {
+  const sum = new BarSum()
+  for (const { bar } of [...bars].reverse()) sum.add(bar)
+  return { ...sum }
+}
+
+test.each([
+  ['XAGUSD', 'Tick', 'S15'],
+  ['XAGUSD', 'S5', 'M1'],
+  ['600918', 'M1', 'M7'],
+  ['HRBR', 'M1', 'M30'],
+  ['XAUUSD', 'M15', 'H4'],
+  ['BTCUSD', 'M5', 'D1'],
+  ['XAUUSD', 'H1', 'D1'],
+  ['EURUSD', 'H4', 'W1'],
+  ['HRBR', 'D1', 'W2'],
+  ['WHEAT', 'D1', 'MN1'],
+  ['BTCUSD', 'MN1', 'MN5'],
+])('%s: the bars of %s make up those of %s', (code, short, long) => {
+  const symbol = symbolOf(code)
+  const now = at('2026-03-18T14:07:21.300')
+  const longBars = newest(symbol, long, now, 3)
+  const bars = newest(symbol, short, now, 2000)
+  for (const { slot, bar } of longBars) {
+    const inside = bars.filter(({ slot: { start } }) => start >= slot.start && start < slot.end)
+    expect(inside.length).toBeGreaterThan(1)
+    expect(together(inside)).toEqual({ ...bar })
+  }
+})
+
+test('live ticks end in the bars that a later page shows, and carry the totals of their day', () => {
+  const symbol = symbolOf('EURUSD')
+  const [from, until] = [at('2026-03-18T21:58:00'), at('2026-03-18T22:02:00')]
+  const ticks = ticksBetween(symbol, from, until)
+  for (const { slot, bar } of newest(symbol, 'M1', until, 4)) {
+    const prices = ticks.filter(({ time }) => time >= slot.start && time < slot.end).map(({ price }) => price)
+    expect([prices[0], Math.max(...prices), Math.min(...prices), prices.at(-1)]).toEqual([
+      bar.open,
+      bar.high,
+      bar.low,
+      bar.close,
+    ])
+  }
+  const midnight = ticks.findIndex(({ time }) => time >= at('2026-03-18T22:00:00'))
+  expect(ticks[midnight].volume).toBe(ticks[midnight].day.volume)
+  expect(ticks[midnight].closeBefore).toBe(ticks[midnight - 1].price)
+  expect(lastTick(symbol, until)).toEqual(ticks.at(-1))
+  expect(
+    ticksBetween(symbol, from, at('2026-03-18T22:00:30')).concat(
+      ticksBetween(symbol, at('2026-03-18T22:00:30'), until),
+    ),
+  ).toEqual(ticks)
+})
+
+test.each([
+  // Around the clock, and a week that ends on Friday.
+  [
+    'BTCUSD',
+    'D1',
+    '2026-03-15T12:00',
+    ['2026-03-15 00:00:00 to 2026-03-15 23:59:59', '2026-03-14 00:00:00 to 2026-03-14 23:59:59'],
+  ],
+  [
+    'XAGUSD',
+    'H4',
+    '2026-03-15T12:00',
+    ['2026-03-13 12:00:00 to 2026-03-13 16:00:00', '2026-03-13 08:00:00 to 2026-03-13 12:00:00'],
+  ],
+  // A lunch break ends a standard bar; a bar of a user's own period runs on after it.
+  [
+    '600918',
+    'H4',
+    '2026-03-18T06:00',
+    ['2026-03-18 05:00:00 to 2026-03-18 07:00:00', '2026-03-18 01:30:00 to 2026-03-18 03:30:00'],
+  ],
+  [
+    '600918',
+    'M7',
+    '2026-03-18T05:01',
+    ['2026-03-18 03:29:00 to 2026-03-18 05:06:00', '2026-03-18 03:22:00 to 2026-03-18 03:29:00'],
+  ],
+  // New York's clocks went forward on 8 March.
+  [
+    'HRBR',
+    'D1',
+    '2026-03-09T15:00',
+    ['2026-03-09 13:30:00 to 2026-03-09 20:00:00', '2026-03-06 14:30:00 to 2026-03-06 21:00:00'],
+  ],
+  // Monday's trading opens on Sunday evening.
+  [
+    'XAUUSD',
+    'D1',
+    '2026-03-08T23:00',
+    ['2026-03-08 22:00:00 to 2026-03-09 21:00:00', '2026-03-05 23:00:00 to 2026-03-06 22:00:00'],
+  ],
+  [
+    'XAUUSD',
+    'H4',
+    '2026-03-10T04:30',
+    ['2026-03-10 04:00:00 to 2026-03-10 08:00:00', '2026-03-10 02:00:00 to 2026-03-10 04:00:00'],
+  ],
+  // Groups of weeks and months begin anew with each year.
+  [
+    'BTCUSD',
+    'W3',
+    '2026-01-06T00:00',
+    ['2026-01-05 00:00:00 to 2026-01-25 23:59:59', '2025-12-29 00:00:00 to 2026-01-04 23:59:59'],
+  ],
+  [
+    'BTCUSD',
+    'MN5',
+    '2026-01-06T00:00',
+    ['2026-01-01 00:00:00 to 2026-05-31 23:59:59', '2025-11-01 00:00:00 to 2025-12-31 23:59:59'],
+  ],
+])('%s %s at %s', (code, period, now, expected) => {
+  expect(
+    newest(symbolOf(code), period, at(now), 2).map(({ slot }) => `${text(slot.start)} to ${text(slot.end)}`),
+  ).toEqual(expected)
+})
+
+test.each(['Tick', 'M1', 'H3', 'D1', 'W2', 'MN1'])('pages of %s join without a gap in both directions', (period) => {
+  const symbol = symbolOf('600918')
+  const now = at('2026-03-18T05:30:10')
+  const all = newest(symbol, period, now, 60)
+  const first = newest(symbol, period, now, 30)
+  expect(first).toEqual(all.slice(0, 30))
+  const { slot } = first.at(-1)!
+  expect(newest(symbol, period, now, 31, slot.start)).toEqual(all.slice(29))
+  expect(after(symbol, period, slot.start, now).slice(-1)[0].slot.start).toBeGreaterThanOrEqual(slot.start)
+  expect(after(symbol, period, slot.end, now)).toEqual(all.slice(0, 29))
+})
+
+test('history begins with the first trading day and ends now', () => {
+  const symbol = symbolOf('ETHUSD')
+  const now = at('2026-03-18T05:30:10')
+  const months = newest(symbol, 'MN1', now)
+  expect([months.length, text(months.at(-1)!.slot.start)]).toEqual([104, '2017-08-01 00:00:00'])
+  expect(after(symbol, 'D1', 0, now, 2).map(({ slot }) => text(slot.start))).toEqual([
+    '2017-08-02 00:00:00',
+    '2017-08-01 00:00:00',
+  ])
+  expect(newest(symbol, 'D1', now, 5, at('2017-07-31T23:00'))).toEqual([])
+  expect(after(symbol, 'H1', now + 3_600_000, now)).toEqual([])
+  expect(newest(symbolOf('DAWN'), 'D1', now)).toEqual([])
+})
+
+test.each([
+  ['XAGUSD', '2026-03-13T15:59:59', marketStatus.open],
+  ['XAGUSD', '2026-03-13T16:00:00', marketStatus.closed],
+  ['BTCUSD', '2026-03-15T03:00:00', marketStatus.open],
+  ['600918', '2026-03-18T04:00:00', marketStatus.closed],
+  ['HRBR', '2026-03-18T12:00:00', marketStatus.preMarket],
+  ['HRBR', '2026-03-18T21:00:00', marketStatus.afterMarket],
+])('%s at %s has the status %i', (code, now, status) => {
+  expect(statusOf(symbolOf(code), at(now))).toBe(status)
+})

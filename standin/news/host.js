@@ -1,0 +1,81 @@
+/** The stand-in host around a news page: shows what the page says, answers it and pushes live prices. */
+const languages =
+  'English,简体中文,繁體中文,Русский,Français,한국어,日本語,ไทย,العربية,Italiano,Tiếng Việt,Español,简体中文 (2),Indonesia,Melayu,Português,Türkçe'
+
+const frame = document.querySelector('iframe')
+const preview = document.querySelector('dialog')
+const pageSelect = document.querySelector('#page')
+const choices = ['langId', 'dark', 'colors'].map((id) => document.getElementById(id))
+const [languageSelect, themeSelect] = choices
+languageSelect.append(...languages.split(',').map((name, id) => new Option(name, id)))
+
+let fontLevel = 2
+
+function open() {
+  const query = new URLSearchParams(choices.map(({ id, value }) => [id, value]))
+  query.set('fontLevel', fontLevel)
+  frame.src = `${pageSelect.value}?${query}`
+}
+
+for (const select of [pageSelect, ...choices]) {
+  // The theme changes under the open page, everything else needs a render.
+  select.addEventListener('change', () => (select === themeSelect ? frame.contentWindow.anhei(+select.value) : open()))
+}
+preview.addEventListener('click', () => preview.close())
+
+function showPicture(address) {
+  preview.firstElementChild.src = new URL(address, frame.contentWindow.location.href)
+  preview.showModal()
+}
+
+const replies = {
+  pageOver: () => frame.contentWindow.getKlineData(history),
+  PreviewImg: ({ imgList, index }) => showPicture(imgList[index]),
+  shearAnalyst: ({ shearUrl }) => showPicture(shearUrl),
+  collectionNews: (message) => frame.contentWindow.collectInfor(message),
+  fontSizeNews: () => {
+    fontLevel = (fontLevel % 6) + 1
+    frame.contentWindow.setSize(fontLevel)
+  },
+}
+
+window.addEventListener('message', ({ data, origin }) => {
+  if (origin !== location.origin || !data.type) return
+  const line = `${data.type} ${data.text}`
+  document.querySelector('summary').textContent = line.slice(0, 200)
+  const entry = document.createElement('li')
+  entry.textContent = line.slice(0, 1000)
+  document.querySelector('ol').prepend(entry)
+  replies[data.type]?.(JSON.parse(data.text))
+})
+
+/** A price that wanders, with a pull that lets the sample opinion reach its target after a while. */
+function wander(symbol) {
+  const tick = 10 ** -symbol.precision
+  symbol.close += Math.round((Math.random() - 0.42) * 16) * tick
+  const change = symbol.close - symbol.dayBefore
+  const fields = new Array(21).fill('')
+  fields[0] = symbol.stockId
+  fields[2] = (symbol.close + 2 * tick).toFixed(symbol.precision)
+  fields[3] = (symbol.close - 2 * tick).toFixed(symbol.precision)
+  fields[5] = symbol.close.toFixed(symbol.precision)
+  fields[10] = change.toFixed(symbol.precision)
+  fields[11] = (change / symbol.dayBefore).toFixed(6)
+  fields[16] = symbol.symbol === 'HLDN' ? 6 : 1
+  return fields.join(',')
+}
+
+let history
+
+fetch('symbols.json')
+  .then((answer) => answer.json())
+  .then((symbols) => {
+    const { euro } = symbols
+    const bars = Array.from({ length: 60 }, (_, n) => euro.close + (Math.sin(n / 6) - Math.sin(59 / 6)) * 0.0011)
+    const now = Math.floor(Date.now() / 1000)
+    history = { precision: euro.precision, t: bars.map((_, n) => now - (60 - n) * 900), c: bars, h: bars }
+    open()
+    setInterval(() => {
+      for (const symbol of Object.values(symbols)) frame.contentWindow.initMessageData?.(wander(symbol))
+    }, 900)
+  })

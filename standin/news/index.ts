@@ -1,0 +1,120 @@
+/**
+ * The news part of the stand-in host: `/news/` is a small page to choose an article or an opinion, a language and a
+ * look; the page files below it are filled in as a host fills them.
+ */
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { readdir, readFile, stat } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { article, opinion, symbols } from './samples'
+import { fillTemplate, pages } from './template'
+
+const here = fileURLToPath(new URL('.', import.meta.url))
+const source = fileURLToPath(new URL('../../news', import.meta.url))
+const built = fileURLToPath(new URL('../../dist/news', import.meta.url))
+
+const contentTypes: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.webm': 'video/webm',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+}
+
+/** Stands in for the bridge that an Android host injects, and passes every message on to the page around it. */
+const bridge = `<script>
+  window.nativeMethod = new Proxy({}, { get: (_, type) => (text) => parent.postMessage({ type, text }, location.origin) })
+</script>`
+
+export function newsMiddleware() {
+  return (req: IncomingMessage, res: ServerResponse, next: () => void): void => {
+    const { pathname, searchParams } = new URL(req.url ?? '/', 'http://localhost')
+    if (pathname === '/news') {
+      res.writeHead(302, { location: '/news/' }).end()
+    } else if (pathname.startsWith('/news/')) {
+      answer(pathname.slice('/news/'.length), searchParams, res).catch((failure) => {
+        console.error(failure)
+        res.writeHead(500, { 'content-type': 'text/plain; charset=utf-8' }).end(String(failure))
+      })
+    } else {
+      next()
+    }
+  }
+}
+
+async function answer(path: string, choice: URLSearchParams, res: ServerResponse): Promise<void> {
+  const send = (type: string, body: string | Buffer) =>
+    res.writeHead(200, { 'content-type': contentTypes[type], 'cache-control': 'no-cache' }).end(body)
+
+  if (path === 'symbols.json') {
+    send('.json', JSON.stringify(symbols))
+    return
+  }
+  if (path === '' || path === 'host.js' || path.startsWith('samples/')) {
+    const file = fileIn(here, path || 'host.html')
+    if (file) send(extname(file), await readFile(file))
+    else res.writeHead(404).end()
+    return
+  }
+
+  await buildWhenOld()
+  const file = fileIn(built, path)
+  const page = Object.values(pages).find((one) => one.file === path)
+  if (!file) res.writeHead(404).end()
+  else if (page) send('.html', fillPage(await readFile(file, 'utf8'), page, choice))
+  else send(extname(file), await readFile(file))
+}
+
+function fileIn(folder: string, path: string): string | undefined {
+  const file = join(folder, decodeURIComponent(path))
+  return file.startsWith(folder) && extname(file) in contentTypes && existsSync(file) ? file : undefined
+}
+
+function fillPage(template: string, page: (typeof pages)[keyof typeof pages], choice: URLSearchParams): string {
+  const number = (name: string, preset: number) => Number(choice.get(name) ?? preset)
+  const langId = number('langId', 0)
+  const values = page.values({
+    news: page === pages.article ? article(langId) : opinion(langId),
+    phoneType: 2,
+    langId,
+    utc: new Date().getTimezoneOffset() / 60,
+    fontLevel: number('fontLevel', 2),
+    pointPip: 2,
+    dark: number('dark', 0),
+    colors:
+      number('colors', 2) === 2
+        ? { type: 2, up: '#00a480', down: '#e63c51', mainColor: '#2a78fe' }
+        : { type: 1, up: '#e63c51', down: '#00a480', mainColor: '#2a78fe' },
+  })
+  return fillTemplate(template, values).replace('<head>', () => `<head>${bridge}`)
+}
+
+let building: Promise<void> | undefined
+
+/** Builds the pages when their sources are newer. Requests that come meanwhile wait for the same build. */
+function buildWhenOld(): Promise<void> {
+  building ??= (async () => {
+    const page = join(built, pages.article.file)
+    if (existsSync(page) && (await stat(page)).mtimeMs >= (await newest(source))) return
+    await new Promise<void>((resolve, reject) => {
+      const build = spawn(process.execPath, [join(source, 'build.mjs')], { stdio: 'inherit' })
+      build.on('error', reject)
+      build.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('The news pages could not be built.'))))
+    })
+  })().finally(() => {
+    building = undefined
+  })
+  return building
+}
+
+async function newest(folder: string): Promise<number> {
+  const files = (await readdir(folder, { recursive: true, withFileTypes: true })).filter((entry) => entry.isFile())
+  const times = await Promise.all(files.map(async (file) => (await stat(join(file.parentPath, file.name))).mtimeMs))
+  return Math.max(...times)
+}
