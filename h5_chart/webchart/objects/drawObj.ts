@@ -1,0 +1,196 @@
+/**
+ * The record that every drawing, indicator and bar series shares: how it is made, whether a drawing shows in a panel, and
+ * where its points lie. A drawing stands at times and prices; its pixels are worked out anew for every paint.
+ */
+import simplify from 'simplify-js'
+import { getValueByY, getYaxisValue } from '../axes/priceScale'
+import {
+  getXaxisIdx,
+  getXValueByIdx,
+  webChart_getTimeStampByXInPanel,
+  webChart_getXInPanelByTimeStamp,
+} from '../axes/viewport'
+import { engine } from '../state/engine'
+import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
+import type { _PanelParam, DrawObj, DrawPoint, Point } from '../state/records'
+import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
+import { drawHideType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { isDrawType, isSuperposition, webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { checkPeriodVisible, getPeriodListByCreateDrawObj } from './periodVisibility'
+
+/** A copy of plain data. Without `deep`, what the fields hold is shared. */
+export function _webchart_obj_copy<Value>(value: Value, deep = false): Value {
+  if (typeof value !== 'object' || value === null) return value
+  const copy = (Array.isArray(value) ? [...value] : { ...value }) as Value
+  if (deep) for (const key in copy) copy[key] = _webchart_obj_copy(copy[key], true)
+  return copy
+}
+
+/** A new object, not yet on the chart. Drawings and overlays start with the applied options of their tool. */
+export function createNewDrawingObj(type: number, panel?: _PanelParam): DrawObj {
+  const isDrawing = isDrawType({ type })
+  const options = isDrawing || isSuperposition({ type }) ? webChart_DrawToolOptions[type] : undefined
+  return {
+    name: webChart_CreatePanelNameByPrefix('tool'),
+    symbolId: isDrawing ? webChart_GetMainPanelByPanel(panel)?.stock?.symbolId : '',
+    belong: panel?.name,
+    draw_where: '',
+    y_control: '',
+    type,
+    points: [],
+    assistSelect: [],
+    assistEraser: [],
+    status: webChart_DrawObjStatus.new_one,
+    edit_status: '',
+    lock: false,
+    allPeriod: true,
+    periodList: getPeriodListByCreateDrawObj(type),
+    ..._webchart_obj_copy(options, true),
+    ...(type === T.ICON ? takeChosenIcon() : null),
+    strandOption: {},
+  }
+}
+
+function takeChosenIcon() {
+  const icon = _webchart_obj_copy(engine._webchart_icon_model_item_select_options, true)
+  engine._webchart_icon_model_item_select_options = null
+  return icon
+}
+
+/** Drawings that reach beyond their points, or are placed by other means: no range of x tells whether they show. */
+export const alwaysVisibleList: readonly number[] = [
+  T.HORIZONTAL_LINE,
+  T.CROSS_LINE,
+  T.SLASH,
+  T.RAY,
+  T.H_RAY,
+  T.INFO_LINE,
+  T.EXTENDED_LINE,
+  T.TREND_ANGLE,
+  T.EQUIDISTANT_CHANNEL,
+  T.LINEAR_REGRESSION_CHANNEL,
+  T.FLAT_TOP_BOTTOM,
+  T.DISJOINT_CHANNEL,
+  T.ANDREW_S_BIFURCATION_LINE,
+  T.SCHIFF_PITCHFORK,
+  T.MODIFIED_SCHIFF_PITCHFORK,
+  T.INSIDE_PITCHFORK,
+  T.FIBONACCI_RETRACEMENT_LEVELS,
+  T.FIBONACCI_EXTENSION,
+  T.FIBONACCI_TIME_CYCLE,
+  T.FIBONACCI_CHANNELS,
+  T.FIBONACCI_ARC,
+  T.FIBONACCI_ANGLES,
+  T.FIBONACCI_TREND_TIME,
+  T.FIBONACCI_CIRCLES,
+  T.FIBONACCI_SPIRAL,
+  T.FIBONACCI_WEDGE,
+  T.PITCHFAN,
+  T.GANN_SQUARE_FIXED,
+  T.TRIANGULAR_STATE,
+  T.CYCLIC_PERIODIC_LINE,
+  T.TIME_CYCLES,
+  T.SINE_LINE,
+  T.LONG_POSITION,
+  T.SHORT_POSITION,
+  T.ANCHORED_VWAP,
+  T.FIXED_RANGE_VOLUME_PROFILE,
+  T.ANCHORED_VOLUME_PROFILE,
+  T.CIRCLE,
+  T.FREE_LINE_DRAWING,
+  T.HIGHLIGHTER,
+  T.TEXT,
+  T.ANCHORED_TEXT,
+  T.NOTE,
+  T.ANCHORED_NOTE,
+  T.CALLOUT,
+  T.COMMENT,
+  T.PRICE_LABEL,
+  T.SIGNPOST,
+  T.IMAGE,
+  T.ICON,
+]
+
+/** Strokes of the free hand stand at bar indices and fractions of a slot: a time could not tell their points apart. */
+export const isBrushStroke = ({ type }: Pick<DrawObj, 'type'>): boolean =>
+  type === T.FREE_LINE_DRAWING || type === T.HIGHLIGHTER
+
+/** A vertical line crosses every panel of its chart. */
+export function verticalLineNeedDraw(drawObj: DrawObj, panel: _PanelParam): boolean {
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  return (
+    !!mainPanel && (drawObj.belong === mainPanel.name || mainPanel.child.some((child) => child.name === drawObj.belong))
+  )
+}
+
+/** Whether a drawing is painted in a panel, and can be hit there. Brings the pixels of its points up to date on the way. */
+export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean {
+  const { type, status, belong } = drawObj
+  if (belong !== panel.name && !(type === T.VERTICAL_LINE && verticalLineNeedDraw(drawObj, panel))) return false
+  if (drawObj.symbolId !== webChart_GetMainPanelByPanel(panel)?.stock?.symbolId) return false
+  if (!checkPeriodVisible(drawObj, panel)) return false
+  if (panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return false
+  if (status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.be_remove) return false
+  if (alwaysVisibleList.includes(type)) return true
+
+  let left = Number.POSITIVE_INFINITY
+  let right = Number.NEGATIVE_INFINITY
+  for (const point of drawObj.points) {
+    if (!placeAtTime(point, panel)) return false
+    left = Math.min(left, point.x)
+    right = Math.max(right, point.x)
+  }
+  return left <= panel.width && right > 0
+}
+
+/** False when the time lies in none of the prepared slots; the point then has no x. */
+function placeAtTime(point: DrawPoint, panel: _PanelParam): boolean {
+  const index = webChart_getXInPanelByTimeStamp(point.t ?? Number.NaN, panel, true)
+  if (typeof index !== 'number') {
+    point.x = Number.NaN
+    return false
+  }
+  point.xIdx = index
+  point.x = getXValueByIdx(index, panel)
+  return true
+}
+
+/** From display pixels to times and prices, when a drawing is finished or a drag of it ends. */
+export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelParam): void {
+  const isStroke = isBrushStroke(drawObj)
+  if (isStroke && drawObj.status === webChart_DrawObjStatus.new_one) {
+    const kept = new Set<Point>(simplify(drawObj.points, 1, true))
+    drawObj.points = drawObj.points.filter((point) => kept.has(point))
+  }
+  for (const point of drawObj.points) {
+    const x = point.x - panel.x
+    const slot = getXaxisIdx(x, panel)
+    point.xIdx = slot.idx
+    if (isStroke) point.xEditing = (point.x - slot.x) / panel.wItem
+    else point.x = x
+    const { s, e } = webChart_getTimeStampByXInPanel(x, panel)
+    const isInSlot = point.t !== undefined && s <= point.t && point.t < e
+    if (!isInSlot) point.t = s
+    point.yPrice = getValueByY(point.y - panel.y, panel)
+  }
+}
+
+/** From times and prices to panel pixels, before every paint. False when a point has no place on the time axis: don't paint then. */
+export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelParam): boolean {
+  const isStroke = isBrushStroke(drawObj)
+  let isPlaced = true
+  for (const point of drawObj.points) {
+    if (isStroke) point.x = getXValueByIdx(point.xIdx ?? 0, panel) + (point.xEditing ?? 0) * panel.wItem
+    else if (!placeAtTime(point, panel)) isPlaced = false
+    point.y = getYaxisValue(Number(point.yPrice), panel)
+  }
+  return isPlaced
+}
+
+/** Bars came or went in front of a stroke's own: its points find theirs again by their times. */
+export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
+  for (const point of drawObj.points) {
+    const index = webChart_getXInPanelByTimeStamp(point.t ?? Number.NaN, panel, true)
+    if (typeof index === 'number') point.xIdx = index
+  }
+}

@@ -1,0 +1,24 @@
+/** Taking hover and selection off everything: at every new touch, and whenever objects are hidden or their bars go. */
+import { _drawObjArray, engine } from '../state/engine'
+import { webChart_sendMsg } from '../state/messages'
+import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { isDrawType } from '../vocabulary/toolTypes'
+
+interface TouchPlaces {
+  readonly targetTouches?: ArrayLike<{ readonly target: EventTarget | null }>
+}
+
+const isInTextEditor = ({ target }: { readonly target: EventTarget | null }): boolean =>
+  target instanceof Element && target.closest('.edit-div-layer') !== null
+
+/** The drawing that a finger holds stays as it is. A touch on the open text editor doesn't close it. */
+export function webChartUnselectedAll({ targetTouches = [] }: TouchPlaces = {}): void {
+  engine._prev_selected_drawobj = null
+  if (!Array.from(targetTouches).some(isInTextEditor)) webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '1')
+  for (const obj of _drawObjArray) {
+    if (obj === engine._curEditDrawObj || obj.status === webChart_DrawObjStatus.normal) continue
+    obj.status = webChart_DrawObjStatus.normal
+    if (isDrawType(obj)) for (const point of obj.points) point.ing = 0
+  }
+  engine.need_refresh = true
+}
