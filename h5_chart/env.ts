@@ -56,18 +56,20 @@ export const orvPIds: readonly number[] = [22, 47]
 const query = readQuery(window.location.href)
 const mode = query.mode || 'dev'
 const knownMode: Mode = mode === 'prod' || mode === 'test' ? mode : 'dev'
-const settings = settingsOf(knownMode)
+
+/** Of the mode in the page address. Secret in part: never log it. */
+export const pageSettings = settingsOf(knownMode)
 
 export const env: PageEnvironment = {
   mode,
-  tlApi: query.tlApi || settings.tlApi,
-  proxyApi: query.proxyApi || settings.proxyApi,
-  quoteWs: query.quoteWs || settings.quoteWs,
-  tickWs: query.tickWs || settings.tickWs,
-  tlUUID: settings.tlUUID,
-  tlKey: settings.tlKey,
-  tlVi: settings.tlVi,
-  socketToken: settings.socketToken,
+  tlApi: query.tlApi || pageSettings.tlApi,
+  proxyApi: query.proxyApi || pageSettings.proxyApi,
+  quoteWs: query.quoteWs || pageSettings.quoteWs,
+  tickWs: query.tickWs || pageSettings.tickWs,
+  tlUUID: pageSettings.tlUUID,
+  tlKey: pageSettings.tlKey,
+  tlVi: pageSettings.tlVi,
+  socketToken: pageSettings.socketToken,
 }
 
 const ownApp = orvPIds.includes(Number(query.productId ?? orvPIds[0]))

@@ -1,0 +1,123 @@
+/**
+ * A push connection that stays up: it reconnects after a close, an error or a silence, and then sends every subscription
+ * again. Frames sent while it is down are dropped.
+ */
+import { logWithTime } from '../../env'
+
+/** With this code the server says that it doesn't want us back. */
+const staysClosed = 4444
+
+export class PushSocket {
+  protected url: string
+  readonly path: string
+  protected socket: WebSocket | null = null
+  /** Expected spacing of the server's frames; four of them missing is a silence. */
+  protected heartPingInterval = 3000
+  protected readonly checkPingInterval = 8000
+  protected readonly reconnectInterval = 1000
+  private checkPingTimer: ReturnType<typeof setInterval> | undefined
+  private reconnectTimer: ReturnType<typeof setTimeout> | undefined
+  private currentPingTimestamp = 0
+  /** Subscriptions by key, sent on every open in the order of their first registration. */
+  private readonly subscirbeMap = new Map<string, () => void>()
+
+  constructor(url: string) {
+    this.url = url
+    this.path = new URL(url).pathname.slice(1)
+    this.connect()
+  }
+
+  get isOpen(): boolean {
+    return this.socket?.readyState === WebSocket.OPEN
+  }
+
+  connect(): void {
+    if (this.isOpen) return
+    this.discard()
+    logWithTime('socket: 准备连接', this.path)
+    const socket = new WebSocket(this.url)
+    socket.binaryType = 'arraybuffer'
+    // A frame or a late close of a connection that was given up must not touch its successor.
+    const ifMine =
+      <Event>(handler: (event: Event) => void) =>
+      (event: Event) => {
+        if (this.socket === socket) handler(event)
+      }
+    socket.onopen = ifMine(() => this.onopen())
+    socket.onmessage = ifMine((event: MessageEvent) => {
+      this.currentPingTimestamp = Date.now()
+      this.onmessage(event)
+    })
+    socket.onclose = ifMine((event: CloseEvent) => this.onclose(event))
+    socket.onerror = ifMine(() => this.onerror())
+    this.socket = socket
+  }
+
+  /** Gives the connection up and opens a new one a second later; one attempt is pending at a time. */
+  reconnect(): void {
+    if (this.reconnectTimer) return
+    logWithTime('socket: 尝试重连', this.path)
+    this.discard()
+    this.reconnectTimer = setTimeout(() => {
+      this.reconnectTimer = undefined
+      this.connect()
+    }, this.reconnectInterval)
+  }
+
+  /** Sends now when the socket is open, and again on every later open. */
+  ready(key: string, subscribe: () => void): void {
+    this.subscirbeMap.set(key, subscribe)
+    if (this.isOpen) subscribe()
+  }
+
+  /** Forgets a subscription: a reconnect no longer makes it. */
+  forget(key: string): void {
+    this.subscirbeMap.delete(key)
+  }
+
+  send(frame: unknown): void {
+    if (!this.isOpen) return
+    this.logSent(frame)
+    this.socket?.send(JSON.stringify(frame))
+  }
+
+  protected logSent(frame: unknown): void {
+    logWithTime('socket: 发送数据', this.path, frame)
+  }
+
+  protected onopen(): void {
+    logWithTime('socket: 连接成功', this.path)
+    this.currentPingTimestamp = Date.now()
+    this.checkPing()
+    for (const subscribe of this.subscirbeMap.values()) subscribe()
+  }
+
+  protected onmessage(_event: MessageEvent): void {}
+
+  private onclose(event: CloseEvent): void {
+    logWithTime('socket: 断开连接', this.path)
+    clearInterval(this.checkPingTimer)
+    if (event.code !== staysClosed) this.reconnect()
+  }
+
+  private onerror(): void {
+    logWithTime('socket: 发生错误', this.path)
+    clearInterval(this.checkPingTimer)
+    this.reconnect()
+  }
+
+  /** The watchdog: a server that has gone silent is a broken connection. */
+  private checkPing(): void {
+    clearInterval(this.checkPingTimer)
+    this.checkPingTimer = setInterval(() => {
+      if (Date.now() - this.currentPingTimestamp > 4 * this.heartPingInterval + 1000) this.reconnect()
+    }, this.checkPingInterval)
+  }
+
+  private discard(): void {
+    clearInterval(this.checkPingTimer)
+    const socket = this.socket
+    this.socket = null
+    socket?.close()
+  }
+}

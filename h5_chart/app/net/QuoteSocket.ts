@@ -1,0 +1,86 @@
+/** The account's push connection: orders, market states, and saved charts that travel between the user's devices. */
+import { env, logWithTime } from '../../env'
+import { update_chart_order_list } from '../../webchart/engine'
+import { eventBus } from '../eventBus'
+import type { OrderRecord } from '../records'
+import { SocketCmd } from '../tables/sockets'
+import { PushSocket } from './PushSocket'
+import { randomDigits } from './signature'
+
+interface Frame {
+  readonly cmd: number
+  readonly data: unknown
+}
+
+interface SyncFrame {
+  readonly type: string
+  readonly data: { readonly enabled?: boolean | number }
+}
+
+/** A token goes into the address as it is, but for the characters that would end it there. */
+const escapeToken = (token: string) => token.replace(/[&#?%+\s]/g, (character) => encodeURIComponent(character))
+
+export class QuoteSocket extends PushSocket {
+  private static instance: QuoteSocket | undefined
+  protected override heartPingInterval = 8000
+  private readonly pingInterval = 10_000
+  private pingTimer: ReturnType<typeof setInterval> | undefined
+
+  /** The page's one quote socket; only the first call's token counts. */
+  static getInstance(token?: string): QuoteSocket {
+    QuoteSocket.instance ??= new QuoteSocket(QuoteSocket.getSocketUrl(token))
+    return QuoteSocket.instance
+  }
+
+  static getSocketUrl(token?: string): string {
+    const connection = `${Date.now()}_${randomDigits()}`
+    return `${env.quoteWs}?orvToken=${escapeToken(token || env.socketToken)}&deviceId=${connection}`
+  }
+
+  /** Goes on with another account's token, or without one with the page's own. */
+  updateOrvToken(token?: string): void {
+    this.url = QuoteSocket.getSocketUrl(token)
+    this.reconnect()
+  }
+
+  sendSymbolIds(ids: readonly string[] | undefined): void {
+    if (!ids?.length) return
+    this.ready('quote', () => this.send({ cmd: SocketCmd.VARIETY, data: ids }))
+  }
+
+  subscribeAccount(accountId: number | string): void {
+    this.ready('account', () => this.send({ cmd: SocketCmd.ACCOUNT, data: [Number(accountId)] }))
+  }
+
+  protected override onopen(): void {
+    super.onopen()
+    clearInterval(this.pingTimer)
+    this.pingTimer = setInterval(() => this.send({ cmd: SocketCmd.PING, data: 'ping' }), this.pingInterval)
+  }
+
+  protected override logSent(frame: Frame): void {
+    if (frame.cmd !== SocketCmd.PING) super.logSent(frame)
+  }
+
+  protected override onmessage(event: MessageEvent): void {
+    try {
+      this.receive(JSON.parse(event.data))
+    } catch (error) {
+      console.warn('A frame of the quote socket could not be read', error)
+    }
+  }
+
+  private receive({ cmd, data }: Frame): void {
+    if (cmd === SocketCmd.MARKETSTATUS) {
+      logWithTime('收到市场状态推送', data)
+      eventBus.emit('quote_status_socket', data)
+    } else if (cmd === SocketCmd.CHARTSYNC) {
+      const sync: SyncFrame = JSON.parse(String(data))
+      if (sync.type === 'chartData') eventBus.emit('updateChart', sync.data)
+      if (sync.type === 'syncSwitch') eventBus.emit('setChartSync', Boolean(sync.data.enabled))
+    } else if (cmd === SocketCmd.ORDERUPDATE) {
+      logWithTime('收到订单更新推送', data)
+      update_chart_order_list([data as OrderRecord])
+    }
+  }
+}

@@ -1,0 +1,116 @@
+/**
+ * The live prices. Until the first frame arrives it asks for snapshots instead, so that a chart is alive from the start.
+ */
+import { env, logWithTime } from '../../env'
+import { eventBus } from '../eventBus'
+import type { SnapshotRecord, TickRecord } from '../records'
+import { TickCategory, TickType } from '../tables/sockets'
+import { PushSocket } from './PushSocket'
+import { quotesApi } from './quotesApi'
+
+/** The fields of a tick in the order of the wire, which is also the engine's. */
+export const tickFields = [
+  'symbolId',
+  'prePrice',
+  'askPrice',
+  'bidPrice',
+  'openPrice',
+  'close',
+  'high',
+  'low',
+  'spreads',
+  '_time',
+  'change',
+  'changeRate',
+  'utc',
+  'precision',
+  'vol',
+  'turnOver',
+  'tickType',
+  'appVersion',
+  'tickVol',
+  'tickTurnOver',
+  'time',
+] as const satisfies readonly (keyof TickRecord)[]
+
+export function tickRecordOf(values: readonly string[]): TickRecord {
+  const record = Object.fromEntries(tickFields.map((field, i) => [field, values[i]]))
+  return { ...record, time: Number.parseInt(values[20], 10) } as TickRecord
+}
+
+export const tickValuesOf = (record: Partial<TickRecord>): unknown[] => tickFields.map((field) => record[field])
+
+/** A snapshot in the form of a tick. */
+export function tickOfSnapshot({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Partial<TickRecord> {
+  return { ...snapshot, spreads: spread, time: snapshot.time * 1000 }
+}
+
+interface Message {
+  readonly category: number
+  readonly data: unknown
+}
+
+export class TickSocket extends PushSocket {
+  private static instance: TickSocket | undefined
+  private symbolIds: string[] = []
+  private readonly postsnapInterval = 500
+  private readonly postsnapRequestTotalCounts = 10
+  private postsnapTimer: ReturnType<typeof setInterval> | undefined
+  private readonly decoder = new TextDecoder()
+  private lastTime = 0
+
+  static getInstance(): TickSocket {
+    TickSocket.instance ??= new TickSocket(`${env.tickWs}/tick`)
+    return TickSocket.instance
+  }
+
+  constructor(url: string) {
+    super(url)
+    this.simulatePostSnapshots()
+  }
+
+  sendSymbolIds(accountId: number | string, ids: readonly string[] | undefined): void {
+    if (!ids?.length) return
+    this.symbolIds = [...ids]
+    this.ready('tick', () => this.send({ accountId, t: ids.join('|') }))
+  }
+
+  protected override onmessage(event: MessageEvent): void {
+    clearInterval(this.postsnapTimer)
+    try {
+      this.receive(JSON.parse(this.decoder.decode(event.data)))
+    } catch (error) {
+      console.warn('A frame of the tick socket could not be read', error)
+    }
+  }
+
+  private receive(message: Message): void {
+    if (message.category === TickCategory.marketStatus) {
+      eventBus.emit('trade_initialize_socket', message)
+      return
+    }
+    if (message.category !== TickCategory.tick && message.category !== TickCategory.sameTick) return
+    const tick = tickRecordOf(String(message.data).split(','))
+    const type = Number(tick.tickType)
+    if (type === TickType.preTick || type === TickType.afterTick) return
+    if (Date.now() - this.lastTime >= 10_000) {
+      this.lastTime = Date.now()
+      logWithTime('收到tick推送', tick)
+    }
+    eventBus.emit('quote_tick_socket', tick)
+  }
+
+  private simulatePostSnapshots(): void {
+    let requests = 0
+    this.postsnapTimer = setInterval(async () => {
+      requests += 1
+      if (requests === this.postsnapRequestTotalCounts) clearInterval(this.postsnapTimer)
+      try {
+        const snapshots = await quotesApi.getSnapshotByIds({ symbolIdList: this.symbolIds })
+        for (const snapshot of snapshots ?? []) eventBus.emit('quote_tick_socket', tickOfSnapshot(snapshot))
+      } catch {
+        // The next poll, or the first tick, brings the price.
+      }
+    }, this.postsnapInterval)
+  }
+}

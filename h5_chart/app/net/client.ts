@@ -1,0 +1,90 @@
+/**
+ * One way to every REST service: signed requests, one envelope for the answers, one shape for failures. A call resolves
+ * with its payload or rejects with an `ApiError`.
+ */
+import axios, { type AxiosRequestConfig, type InternalAxiosRequestConfig } from 'axios'
+import { t } from '../locales/translator'
+import { currentSession } from './session'
+import { sessionHeaders } from './signature'
+
+/** The code of a request that its caller cancelled: never shown, never reported. */
+export const requestCancel = 'ERR_CANCELED'
+
+export class ApiError extends Error {
+  constructor(
+    readonly code: string,
+    readonly subCode: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export const isCancelled = (error: unknown): boolean => error instanceof ApiError && error.code === requestCancel
+
+/** `CUSTOM` requests carry no session headers. */
+export const ClientKind = { QUOTES: 'quotes', TRADE: 'trade', CUSTOM: 'custom' } as const
+export type ClientKind = (typeof ClientKind)[keyof typeof ClientKind]
+
+interface Envelope {
+  readonly code: string
+  readonly subCode?: string
+  readonly message?: string
+  readonly data?: unknown
+}
+
+const isEnvelope = (body: unknown): body is Envelope => typeof body === 'object' && body !== null && 'code' in body
+
+/** Stamps a request with the session and, for a GET, with a value that no cache has seen. */
+function signRequest(kind: ClientKind, request: InternalAxiosRequestConfig): InternalAxiosRequestConfig {
+  if (kind !== ClientKind.CUSTOM) request.headers.set(sessionHeaders(currentSession()))
+  if (request.method?.toUpperCase() === 'GET') request.params = { ...request.params, r: Math.random() }
+  return request
+}
+
+function failureOf(error: unknown): ApiError {
+  if (error instanceof ApiError) return error
+  if (!axios.isAxiosError(error)) return new ApiError('Error', '', String(error))
+  if (error.code === requestCancel) return new ApiError(requestCancel, '', error.message)
+  const body: unknown = error.response?.data
+  if (isEnvelope(body)) return new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'))
+  if (error.response) return new ApiError(String(error.response.status), '', t('chart.loadFailed'))
+  return new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
+}
+
+type Params = Readonly<Record<string, unknown>>
+/** Ends the request with `requestCancel`. */
+type Signal = AbortSignal | undefined
+
+export interface Client {
+  get<Payload>(path: string, params?: Params, signal?: Signal): Promise<Payload>
+  post<Payload>(path: string, body?: unknown, signal?: Signal, headers?: Record<string, string>): Promise<Payload>
+  /** Form-encoded. */
+  put<Payload>(path: string, form: Params): Promise<Payload>
+  /** A list repeats its key in the query. */
+  delete<Payload>(path: string, params?: Params): Promise<Payload>
+}
+
+export function createClient(kind: ClientKind, baseURL: () => string): Client {
+  const transport = axios.create({ paramsSerializer: { indexes: null } })
+  transport.interceptors.request.use((request) => signRequest(kind, request))
+
+  async function send<Payload>(config: AxiosRequestConfig): Promise<Payload> {
+    try {
+      const { data: body } = await transport.request<unknown>({ baseURL: baseURL(), ...config })
+      if (!isEnvelope(body)) throw new ApiError('Error', '', t('chart.loadFailed'))
+      if (body.code !== '0') throw new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'))
+      return body.data as Payload
+    } catch (error) {
+      throw failureOf(error)
+    }
+  }
+
+  return {
+    get: (url, params, signal) => send({ method: 'GET', url, params, signal }),
+    post: (url, data, signal, headers) => send({ method: 'POST', url, data, signal, headers }),
+    put: (url, form) =>
+      send({ method: 'PUT', url, data: new URLSearchParams(Object.entries(form).map(([k, v]) => [k, String(v)])) }),
+    delete: (url, params) => send({ method: 'DELETE', url, params }),
+  }
+}

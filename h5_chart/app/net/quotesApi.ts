@@ -1,0 +1,114 @@
+/** The calls of the quotes and user service. */
+import { env } from '../../env'
+import type {
+  ChartSettings,
+  ChartTemplate,
+  CustomKLineColumns,
+  KLineColumns,
+  Period,
+  SnapshotRecord,
+  SyncRecord,
+  UserInfo,
+} from '../records'
+import { ClientKind, createClient } from './client'
+
+const client = createClient(ClientKind.QUOTES, () => env.tlApi)
+
+type Params = Readonly<Record<string, unknown>>
+type Id = string | number
+
+interface Page<Item> {
+  readonly pageDatas: Item[]
+  readonly totalCount: number
+  readonly attach?: string
+}
+
+export const quotesApi = {
+  getUserInfo: (params: { id: Id }) => client.get<UserInfo>('/customer/user/getUserById', params),
+  getUserAuth: (params: { userId: Id; productId: Id }) =>
+    client.get<{ authStatus: number }[]>('/customer/user/getAuthList', params),
+
+  getChgRateStats: (params: { symbolId: string }, signal?: AbortSignal) =>
+    client.get<Record<string, number>>('/quotes/symbol/getChgRateStats', params, signal),
+  getVarietyCategory: () => client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate'),
+  getVarietyList: (params: Params, signal?: AbortSignal) =>
+    client.get<Page<Params>>('/quotes/symbol/marketListByKey', params, signal),
+  getOrvKLineData: (request: Params, signal?: AbortSignal) =>
+    client.post<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
+  getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>
+    client.post<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal),
+
+  getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod'),
+  putUserPeriodSelected: (form: { periodId: Id; selected: 0 | 1 }) =>
+    client.put<void>('/quotes/syncLine/putUserPeriodSelected', form),
+  addCustomPeriod: (period: Partial<Period>) => client.post<void>('/quotes/syncLine/postUserPeriod', period),
+  deleteUserPeriod: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserPeriod', params),
+
+  getUseChartConfig: () =>
+    client.get<Partial<ChartSettings> & { indicator?: number[]; drawTool?: number[] }>(
+      '/quotes/syncLine/getUseChartConfig',
+    ),
+  postUserChartConfig: (config: Partial<ChartSettings> | { indicator: number[] } | { drawTool: number[] }) =>
+    client.post<void>('/quotes/syncLine/postUseChartConfig', config),
+
+  getChartTemplate: () => client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }),
+  /** Answers the new template's id. */
+  addChartTemplate: (template: ChartTemplate) => client.post<Id>('/quotes/syncLine/postUserChartTemplate', template),
+  delChartTemplate: (params: { idList: Id[] }) =>
+    client.delete<void>('/quotes/syncLine/deleteUserChartTemplate', params),
+  getDrawTemplate: (params: { type: number }) => client.get<Params[]>('/quotes/syncLine/getUserDrawTemplate', params),
+  /** Answers the new template's id. */
+  addDrawTemplate: (template: Params) => client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template),
+  delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),
+
+  switchChartSync: (form: { enabled: 0 | 1 }) => client.put<void>('/quotes/syncLine/putEnableSyncStock', form),
+  /** With `overwrite` 1 the list replaces the server's. Answers the share id. */
+  syncUserChart: (request: { overwrite: 0 | 1; userSyncLineList: SyncRecord[] }) =>
+    client.post<string>('/quotes/syncLine/v2/postUserSyncLine', request),
+  postChartImgUrl: (request: { imgUrl: string; shareId: string }) =>
+    client.post<void>('/quotes/syncLine/postImgUrlByShareId', request),
+  getUserSyncChart: () =>
+    client.get<{ enabled: boolean | number; userSyncLineList: SyncRecord[] }>('/quotes/syncLine/getUserSyncInfo'),
+  closeUserChart: (name: string) => client.put<void>('/quotes/syncLine/putEnableSyncName', { name, enabled: 0 }),
+
+  getOptionalList: (params?: Params) => client.get<Params[]>('/quotes/userOperate/getOptionalList', params),
+  modifyOptional: (request: {
+    optional: 0 | 1
+    deleteAll?: 1
+    stockArr: { groupId: number; symbolId: string | undefined }[]
+  }) => client.post<void>('/quotes/userOperate/modifyOptional', request),
+
+  getAboutIndexTime: (params: { stockId: string }) =>
+    client.get<Record<string, number>>('/quotes/chart/getAboutIndexTime', params),
+  getStockKLineTimeRange: (params: { symbolId: string }) =>
+    client.get<{ periodList: { period: number; firstTime: number; lastTime: number }[] }>(
+      '/quotes/chart/getKlineTime',
+      params,
+    ),
+  saveReplayInfo: (archive: Params) => client.post<void>('/quotes/chart/saveReplayInfo', archive),
+  deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
+  getReplayList: () => client.get<Params[]>('/quotes/chart/getReplayList'),
+  getReplayInfo: (params: { id: Id }) => client.get<Params>('/quotes/chart/getReplayDetail', params),
+  getBigEvents: (params: Params, signal?: AbortSignal) =>
+    client.get<Page<Params>>('/quotes/chart/getBigEvents', params, signal),
+  postFavourEvent: (request: { id: Id; status: 0 | 1 }) => client.post<void>('/quotes/chart/postFavourEvent', request),
+  getClassicForm: (params: Params, signal?: AbortSignal) =>
+    client.get<Params[]>('/quotes/chart/getClassicForm', params, signal),
+  getRandomClassicForm: (params: Params) =>
+    client.get<{ startTime: number; endTime: number }>('/quotes/chart/getRandomClassicForm', params),
+
+  getCustomIntervalKline: (request: Params, signal?: AbortSignal) =>
+    client.post<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),
+  getCountByYear: (params: Params) => client.get<{ count: number }>('/quotes/customCycle/getCountByYear', params),
+  getVolDistInfo: (params: Params, signal?: AbortSignal) =>
+    client.get<Params>('/quotes/customCycle/getVolDistInfo', params, signal),
+  /** One JSON text for each time range. */
+  batchGetVolDistInfo: (request: Params, signal?: AbortSignal) =>
+    client.post<string[]>('/quotes/customCycle/batchGetVolDistInfo', request, signal),
+  batchTimePriceOpportunity: (request: Params, signal?: AbortSignal) =>
+    client.post<Params[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
+  getVolKline: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
+    client.post<{ delta: Params[]; cvdDelta: Params[] }>('/quotes/volKLine/vol', request, signal, headers),
+  getVolFootPrint: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
+    client.post<Params[]>('/quotes/volKLine/volFp', request, signal, headers),
+}

@@ -1,0 +1,33 @@
+/** The calls of the trading and replay-review service. */
+import { env } from '../../env'
+import type { AccountInfo, OrderRecord, Stock } from '../records'
+import { ClientKind, createClient } from './client'
+import { encryptOrderPayload } from './signature'
+
+const client = createClient(ClientKind.TRADE, () => env.proxyApi)
+
+type Params = Readonly<Record<string, unknown>>
+type Id = string | number
+
+export const tradeApi = {
+  getTradeSymbol: (params: Params, signal?: AbortSignal) => client.get<Stock>('/trade/symbol', params, signal),
+  getOrderList: (params: { accountId: Id; orderStatus: 2 }) => client.get<OrderRecord[]>('/trade/order/list', params),
+  getHistoryOrderList: (params: Params) => client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params),
+  getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) => client.get<Stock>('/symbol/rate', params, signal),
+  reviewAddorder: (order: Params) => client.post<void>('/review/addOrder', order),
+  getReplayId: (settings: Params) => client.post<Id>('/review/addViewInfo', settings),
+  getReplayIdFromLoadSave: (archive: Params) => client.post<Id>('/review/addReviewArchive', archive),
+  getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
+    client.get<{ pageDatas: OrderRecord[] }>('/review/getOrderListByReviewId', params),
+  reviewCloseOrder: (request: Params) => client.post<void>('/review/closeOrderBatch', request),
+  reviewUpdateOrder: (order: Params) => client.post<void>('/review/updateOrder', order),
+  getReviewResult: (request: Params) => client.post<Params>('/review/finish', request),
+  addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
+  getInfoList: (params: Params) =>
+    client.get<{ pageDatas: Params[]; totalCount: number }>('/review/getInfoList', params),
+  getRanking: (params: Params) => client.get<{ pageDatas: Params[]; totalCount: number }>('/review/getRanking', params),
+  delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
+    client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),
+  createOrder: (order: Params) => client.post<Params>('/trade/order', { param: encryptOrderPayload(order) }),
+  getAccountInfo: (params: { accountId: Id }) => client.get<AccountInfo>('/account/account', params),
+}

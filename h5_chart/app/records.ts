@@ -1,0 +1,137 @@
+/** Records that the services, the stores and the screens share. Field names are the services' own. */
+import type { _PanelParam, ChartStock, DrawObj, OrderRecord } from '../webchart/engine'
+import type { Period } from './tables/periods'
+
+/** One tick. On the wire a text of 21 fields in exactly this order; the engine takes the same list. */
+export interface TickRecord {
+  symbolId: string
+  prePrice: string | number
+  /** What a seller gets. */
+  askPrice: string | number
+  /** What a buyer pays. */
+  bidPrice: string | number
+  openPrice: string | number
+  close: string | number
+  high: string | number
+  low: string | number
+  spreads: string | number
+  _time: string | number
+  change: string | number
+  changeRate: string | number
+  utc: string | number
+  precision: string | number
+  vol: string | number
+  turnOver: string | number
+  tickType: string | number
+  appVersion: string
+  tickVol: string | number
+  tickTurnOver: string | number
+  /** ms */
+  time: number
+}
+
+/** A quote asked for instead of pushed: a tick with two fields of its own. */
+export type SnapshotRecord = Omit<TickRecord, 'spreads'> & { spread?: number | string; marketDispStatus?: unknown }
+
+/** Bars in columns, newest first, times in seconds (ms in the Tick period). */
+export interface KLineColumns {
+  t: number[]
+  te: number[]
+  o: (number | null)[]
+  h: number[]
+  l: number[]
+  c: number[]
+  vt?: number[]
+  v?: number[]
+  to?: number[]
+  chg?: number[]
+  chgRate?: number[]
+  ask?: number[]
+  bid?: number[]
+  precision?: number
+  beginTime?: number
+  vol?: number
+  turnOver?: number
+}
+
+/** Pages of user-made periods: `t` holds the ends of the bars, `st` their starts. */
+export interface CustomKLineColumns extends KLineColumns {
+  st: number[]
+  aggregatedCount?: number[]
+  nextStatus?: number
+  nextTime?: number
+}
+
+/** The symbol on the chart: what the host, the trading service, snapshots and ticks say of it, merged. */
+export interface Stock extends Partial<Omit<TickRecord, 'symbolId'>>, Partial<ChartStock> {
+  symbolId?: string
+  symbolCode?: string
+  uniqueCode?: string
+  name?: string
+  stockName?: string
+  symbolType?: number
+  digits?: number
+  selected?: boolean | number
+  active?: number
+  stockStatus?: number
+  tradeStatus?: number
+  dataPlatform?: string | number
+  createTime?: number
+  kline?: KLineColumns
+  tradeSessions?: string
+  zoneId?: number | string
+  timezone?: string
+  dst?: boolean
+  quotesCrossDay?: number
+  spreadVal?: number
+}
+
+/** One saved chart. */
+export interface SyncRecord {
+  name: string
+  panelInfo: Partial<_PanelParam>
+  drawList: DrawObj[]
+  sync: boolean
+  share: boolean
+  shareId?: string
+  updateTime: number
+  source: string
+}
+
+/** What another device says of a chart: a whole record, or that it is gone. */
+export type PushedChart = Pick<SyncRecord, 'name' | 'sync'> & Partial<SyncRecord>
+
+/** The user's chart habits; see `tables/chartSettings.ts` for the values. */
+export interface ChartSettings {
+  kLineTime: number
+  chartHeightLevel: number
+  ohlcDisplay: number
+  onlyShowCross: boolean
+  indDataDisplay: number
+  periodChange: number
+  fullType: number
+  showDrawTool: number | boolean
+  showIndicators: boolean
+  quickTradePos: number
+}
+
+export interface ChartTemplate {
+  id?: string | number
+  name: string
+  [field: string]: unknown
+}
+
+export interface AccountInfo {
+  /** 1 is a live account. */
+  type?: number
+  isInvestor?: boolean
+  depositCurrency?: string
+}
+
+export interface UserInfo {
+  nickname?: string
+  avatar?: string
+  realNameAuth?: boolean
+}
+
+export type { OrderRecord, Period }
