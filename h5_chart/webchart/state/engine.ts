@@ -64,6 +64,8 @@ interface EngineState {
   showCrossLine: boolean
   /** Where the crosshair was last drawn; written by the touch pipeline, null once the crosshair is gone. */
   webchartContainerAreaMouseMove_event: PointerPlace | null
+  /** Language code of the texts on the chart; the app sets it whenever the user's language changes. */
+  webchart_current_lang: string
   /** 0 off, 1 training, 2 exam; written by the replay switch. */
   webChart_ReplayMode: number
   /** What the last touch found, and how often the same drawing was touched in a row. */
@@ -89,6 +91,7 @@ export const engine: EngineState = {
   customXOffset: false,
   showCrossLine: false,
   webchartContainerAreaMouseMove_event: null,
+  webchart_current_lang: 'en',
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,
   _prevClickedDrawObjName: null,

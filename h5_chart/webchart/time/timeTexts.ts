@@ -1,0 +1,53 @@
+/** The text of a date in the user's language. The caller gives its parts, already in the right zone. */
+import { engine } from '../state/engine'
+import { page } from '../vocabulary/page'
+import { timePatterns, webchart_lang_12_MonthMap, webchart_timeFormat_type, weekStrList } from '../vocabulary/timeTexts'
+import { twoDigits } from './dates'
+
+type DatePart = number | string
+
+export interface TimeFormatDate {
+  y: DatePart
+  m?: DatePart
+  d?: DatePart
+  h?: DatePart
+  mu?: DatePart
+  s?: DatePart
+  /** 0 Sunday to 6 Saturday. */
+  w?: number
+}
+
+const { YYYY, HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
+
+/** Writes a date in a format of `webchart_timeFormat_type`. `YYYY` gives the year just as it came. */
+export function webchart_timeFormat_by_lang<Year extends DatePart>(
+  date: TimeFormatDate & { y: Year },
+  formatType: number,
+  { showWeek = false, w }: { showWeek?: boolean; w?: number } = {},
+): Year | string {
+  if (formatType === YYYY) return date.y
+  const language = engine.webchart_current_lang
+  const patterns = timePatterns[language] ?? timePatterns.en
+  const pattern = formatType === HH_MM ? 'hh:mm' : patterns[formatType]
+  const weekday = pattern && showWeek ? weekdayName(date.w ?? w) : undefined
+  const texts: Record<string, unknown> = {
+    Y: date.y,
+    Mon: (webchart_lang_12_MonthMap[language] ?? webchart_lang_12_MonthMap.en)[Number(date.m)],
+    MM: padded(date.m),
+    DD: padded(date.d),
+    D: Number(date.d),
+    hh: padded(date.h),
+    mm: padded(date.mu),
+    ss: padded(date.s),
+    W: weekday,
+  }
+  const shown = pattern ?? patterns[YYYY_MM_DD_HH_MM_SS]
+  return (weekday ? shown : shown.replace(/W | W/, '')).replace(/Mon|MM|DD|D|hh|mm|ss|Y|W/g, (part) => `${texts[part]}`)
+}
+
+const padded = (part: DatePart | undefined) => (Number(part) < 10 ? twoDigits(Number(part)) : part)
+
+function weekdayName(weekday: number | undefined): string | undefined {
+  const key = weekday === undefined ? undefined : weekStrList[weekday]
+  return key && page.t?.(key)
+}

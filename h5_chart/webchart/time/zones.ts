@@ -1,0 +1,141 @@
+/** Zone offsets by name, code and text, and the zone in which a panel's calendar is reckoned. Offsets are hours east of UTC. */
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import type { _PanelParam } from '../state/records'
+import { specialTimezone } from '../vocabulary/enumerations'
+import { dayOf, twoDigits } from './dates'
+import { DAY, HOUR } from './lengths'
+import { zoneOffset } from './zoneOffsets'
+
+export const TimezoneOffset = {
+  UTC_0: 0,
+  UTC_1: 1,
+  UTC_2: 2,
+  UTC_3: 3,
+  UTC_3_30: 3.5,
+  UTC_4: 4,
+  UTC_4_30: 4.5,
+  UTC_5: 5,
+  UTC_5_30: 5.5,
+  UTC_5_45: 5.75,
+  UTC_6: 6,
+  UTC_6_30: 6.5,
+  UTC_7: 7,
+  UTC_8: 8,
+  UTC_8_30: 8.5,
+  UTC_8_45: 8.75,
+  UTC_9: 9,
+  UTC_9_30: 9.5,
+  UTC_10: 10,
+  UTC_10_30: 10.5,
+  UTC_11: 11,
+  UTC_12: 12,
+  UTC_12_45: 12.75,
+  UTC_13: 13,
+  UTC_13_45: 13.75,
+  UTC_14: 14,
+  UTC_MINUS_1: -1,
+  UTC_MINUS_2: -2,
+  UTC_MINUS_2_30: -2.5,
+  UTC_MINUS_3: -3,
+  UTC_MINUS_3_30: -3.5,
+  UTC_MINUS_4: -4,
+  UTC_MINUS_5: -5,
+  UTC_MINUS_6: -6,
+  UTC_MINUS_7: -7,
+  UTC_MINUS_8: -8,
+  UTC_MINUS_9: -9,
+  UTC_MINUS_9_30: -9.5,
+  UTC_MINUS_10: -10,
+  UTC_MINUS_11: -11,
+  UTC_MINUS_12: -12,
+  /** These two name exchanges. */
+  UTC_SHANGHAI: 100,
+  UTC_NASDAQ: 101,
+} as const
+
+/** The offsets that a viewer can choose, easternmost first. */
+export const utcOffsetList: readonly { readonly label: string; readonly value: number }[] = Object.values(
+  TimezoneOffset,
+)
+  .filter((value) => value <= 14)
+  .sort((a, b) => b - a)
+  .map((value) => ({ label: offsetLabel(value), value }))
+
+/** "+05:30" */
+function offsetLabel(offset: number): string {
+  const minutes = Math.round(Math.abs(offset) * 60)
+  return `${offset < 0 ? '-' : '+'}${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
+}
+
+/** The offset of a server's zone code, which is its label as an integer (-930). Any other integer stays as it is. */
+export function getTimezoneOffset(code: number | string): number {
+  const value = Number.parseInt(String(code), 10)
+  return utcOffsetList.find(({ label }) => Number(label.replace(':', '')) === value)?.value ?? value
+}
+
+export function getTimezoneType(offset: number): string {
+  return utcOffsetList.find(({ value }) => value === offset)?.label ?? '+08:00'
+}
+
+/** Not every offset is one that a viewer can choose: a zone made for a trading day across midnight lies anywhere. */
+const zoneText = (offset: number | undefined) =>
+  offset !== undefined && Number.isFinite(offset) ? `UTC${offsetLabel(offset)}` : 'UTC+08:00'
+
+/** The zone of a main panel's calendar at a time: the exchange's, or the viewer's for a symbol without a zone. */
+export function getTimeZoneByPanelName(time: number, panelName: string): string {
+  const panel = webChart_GetPanelParamByName(panelName)
+  if (!panel) return zoneText(undefined)
+  const { timezone, utc, trading_across_status, zoneDiff = 0 } = panel.trading_session
+  if (timezone === specialTimezone) return zoneText(utc + getVelmarshTimezoneOffset(time, panel))
+  if (trading_across_status) return zoneText(zoneOffset(timezone, time) / HOUR + zoneDiff)
+  return timezone || zoneText(panel.cur_utc)
+}
+
+/** Hours to add to the base offset of the server's own zone, which is at 2 in winter and at 3 in summer. */
+export function getVelmarshTimezoneOffset(time: number, panel: _PanelParam): number {
+  const { utc, sumer_winter_time } = panel.trading_session
+  const summer = sumer_winter_time[new Date(time).getFullYear()]?.summer[0]
+  if (!summer) return 0
+  const [start, end] = summer
+  if (utc === 3 && (time < start || time > end)) return -1
+  if (utc === 2 && time > start && time < end) return 1
+  return 0
+}
+
+/** "+0530" */
+export function formatTimezoneOffset(offset: number, extraHours = 0): string {
+  return offsetLabel(offset + extraHours).replace(':', '')
+}
+
+/** The instant of a text such as 2024-02-15T09:30:00+0800; NaN for any other text. */
+export function convertToTimestamp(text: string): number {
+  const isDateTime = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d[+-]\d{4}$/.test(text)
+  return isDateTime ? Date.parse(`${text.slice(0, -2)}:${text.slice(-2)}`) : Number.NaN
+}
+
+/** Date and time of an instant at a fixed offset. */
+export function parseUtcTimestampWithOffset(time: number, offset: number) {
+  const wall = new Date(time + offset * HOUR)
+  return {
+    year: wall.getUTCFullYear(),
+    month: twoDigits(wall.getUTCMonth() + 1),
+    day: twoDigits(wall.getUTCDate()),
+    hours: twoDigits(wall.getUTCHours()),
+    minutes: twoDigits(wall.getUTCMinutes()),
+    seconds: twoDigits(wall.getUTCSeconds()),
+    dayOfWeek: wall.getUTCDay(),
+    startOfDayTimestamp: dayOf(wall.getTime()) * DAY - offset * HOUR,
+  }
+}
+
+/** The date `days` days later, and the instant at which it begins. */
+export function addDaysToDate(year: number, month: number, day: number, startOfDay: number, days: number) {
+  const date = new Date(Date.UTC(year, month - 1, day + days))
+  return {
+    calc_year: date.getUTCFullYear(),
+    calc_month: date.getUTCMonth() + 1,
+    calc_day: date.getUTCDate(),
+    calc_week: date.getUTCDay(),
+    startOfDayTimestamp: startOfDay + days * DAY,
+  }
+}
