@@ -36,6 +36,12 @@ export function getPointObj(data: readonly number[]): KLinePoint {
   return { t, te, h, o, l, c, v, a, cha, char, lastVol, lastTurnOver, type }
 }
 
+/** Change against the previous close, and its ratio; without a previous bar there is no ratio. */
+export function changeSince(previousClose: number | undefined, price: number): Pick<KLinePoint, 'cha' | 'char'> {
+  const cha = price - (previousClose ?? 0)
+  return { cha, char: previousClose ? cha / previousClose : 0 }
+}
+
 export function getElement(idx: number, panel: _PanelParam): KLinePoint | undefined {
   return barsOfPanel(panel)[idx]
 }

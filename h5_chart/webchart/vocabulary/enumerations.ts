@@ -107,6 +107,18 @@ export const webChart_msgType = {
 } as const
 export type MsgType = (typeof webChart_msgType)[keyof typeof webChart_msgType]
 
+/** Events of a symbol on the time axis; the negative kinds stand for groups that are folded away. */
+export const kLineEventType = {
+  HIDE_HAPPENED: -2,
+  HIDE_NOT_OCCURRED: -1,
+  FINANCE: 0,
+  SHARE_BONUS: 1,
+  DISSOLVE: 2,
+  REPORT: 3,
+  NOTICE: 4,
+} as const
+export type KLineEventType = (typeof kLineEventType)[keyof typeof kLineEventType]
+
 /** Units of a period, finest first. */
 export const peiodUnitType = { tick: -2, second: -1, min: 0, hour: 1, day: 2, week: 3, month: 4 } as const
 export type PeriodUnit = (typeof peiodUnitType)[keyof typeof peiodUnitType]

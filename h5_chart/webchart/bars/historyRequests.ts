@@ -1,0 +1,41 @@
+/**
+ * Asking the app for more history when the view nears an end of what is stored. It asks on every step of a drag while that
+ * holds: whether a page is on its way, or none is left, the app knows.
+ */
+import { panelSuperpositionPointsMap } from '../state/engine'
+import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import { webChart_sendMsg } from '../state/messages'
+import type { _PanelParam } from '../state/records'
+import { webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_GetDataAtBothEnds, webChart_GetPanelPoints, webChart_GetSuperpositionPoints } from './barStore'
+
+export function webChart_TryNeedMoreData(panel: _PanelParam): void {
+  const main = webChart_GetMainPanelByPanel(panel)
+  if (!main) return
+  const panelName = main.name
+  const count = webChart_GetPanelPoints(panelName).length
+  if (main.last_element_idx > count - main.num_per_page / 2) {
+    webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
+  }
+  if (main.first_element_idx <= 5 && !main.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
+  webChart_TryNeedMoreSuperpositionData(main)
+}
+
+/** The same for one symbol laid over the chart, or for all of them. */
+export function webChart_TryNeedMoreSuperpositionData(panel: _PanelParam, symbolId?: string): void {
+  const main = webChart_GetMainPanelByPanel(panel)
+  const ends = main && webChart_GetDataAtBothEnds(main.name)
+  if (!main || !ends) return
+  const panelName = main.name
+  for (const id of symbolId ? [symbolId] : Object.keys(panelSuperpositionPointsMap[panelName] ?? {})) {
+    const bars = webChart_GetSuperpositionPoints(panelName, id)
+    const [newest, oldest] = [bars[0], bars.at(-1)]
+    // Of a series without bars the page of history brings the newest ones as well.
+    if (!oldest || (ends.left && oldest.t > ends.left.t)) {
+      webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName, symbolId: id })
+    }
+    if (newest && ends.right && newest.te < ends.right.te && !panel.isReplay) {
+      webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName, symbolId: id })
+    }
+  }
+}

@@ -1,0 +1,90 @@
+/** What a tick makes of the newest bar, and the bar that it opens. The live feed puts them into the series. */
+import type { KLinePoint, TickData, TimeSlot } from '../state/records'
+import { DAY } from '../time/lengths'
+import { getPeriodDate } from '../time/periodCodes'
+import { peiodUnitType } from '../vocabulary/enumerations'
+import { changeSince } from './barStore'
+
+/**
+ * Ticks carry the day's volume and turnover so far. `lastVol` and `lastTurnOver` of a bar are the part of the day before
+ * it, or, for periods longer than a day, the days before this one.
+ */
+function signOfOtherVolume(period: string): 1 | 0 | -1 {
+  const { type, n } = getPeriodDate(period)
+  if (type < peiodUnitType.day) return -1
+  return type === peiodUnitType.day && n === 1 ? 0 : 1
+}
+
+/** The newest bar after a tick. One that came in a break between sessions (`isInSlot` false) brings no quotes. */
+export function updatedBar(
+  bar: KLinePoint,
+  previous: KLinePoint | undefined,
+  tick: TickData,
+  period: string,
+  isInSlot: boolean,
+): KLinePoint {
+  const price = tick.c
+  const sign = signOfOtherVolume(period)
+  const v = tick.v + sign * (bar.lastVol ?? 0)
+  const a = tick.a + sign * (bar.lastTurnOver ?? 0)
+  // The first tick after a virtual one sets the bar's prices anew.
+  const { o, h, l } = bar.type === 0 ? { o: price, h: price, l: price } : bar
+  return {
+    t: bar.t,
+    te: bar.te,
+    o,
+    h: Math.max(h, price),
+    l: Math.min(l, price),
+    c: price,
+    v,
+    a,
+    ...changeSince(previous?.c, price),
+    lastVol: bar.lastVol ?? v,
+    lastTurnOver: bar.lastTurnOver ?? a,
+    type: tick.type,
+    endDay: bar.endDay,
+    state: Math.sign(price - bar.c),
+    ...(isInSlot && { buy: tick.buy, sell: tick.sell }),
+  }
+}
+
+/** The bar that a tick opens in the slot after `previous`. */
+export function openedBar(previous: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
+  const price = tick.c
+  const startsDay = getPeriodDate(period).v >= DAY || tick.tickVol === tick.v
+  const lastVol = startsDay ? 0 : (previous.lastVol ?? 0) + previous.v
+  const lastTurnOver = startsDay ? 0 : (previous.lastTurnOver ?? 0) + (previous.a ?? 0)
+  return {
+    t: slot.s,
+    te: slot.e,
+    ...flat(price),
+    v: tick.v - lastVol,
+    a: tick.a - lastTurnOver,
+    ...changeSince(previous.c, price),
+    lastVol,
+    lastTurnOver,
+    endDay: tick.t,
+    state: Math.sign(price - previous.c),
+  }
+}
+
+/** In the Tick period every tick is a bar. */
+export function barOfTick({ t, c, tickVol, a, cha, char, buy, sell }: TickData): KLinePoint {
+  return {
+    t,
+    te: t + 1,
+    ...flat(c),
+    v: tickVol,
+    a,
+    cha,
+    char,
+    lastVol: 0,
+    lastTurnOver: 0,
+    endDay: t,
+    buy,
+    sell,
+    state: 0,
+  }
+}
+
+const flat = (price: number): Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> => ({ o: price, h: price, l: price, c: price })

@@ -1,0 +1,20 @@
+/** The to-newest button's way back to the newest bar. */
+import { webChart_SetMainPanelXOffset } from '../axes/viewport'
+import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
+import { engine } from '../state/engine'
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_sendMsg } from '../state/messages'
+import { services } from '../state/services'
+import { webChart_msgType, webchart_default_offsetX } from '../vocabulary/enumerations'
+
+/** When the newest bars are not loaded, the app loads them afresh, and that resets the view. */
+export function webChart_ScrollToNewKLine(panelName: string): void {
+  const panel = webChart_GetPanelParamByName(panelName)
+  if (!panel || engine.is_mouse_draging) return
+  const isLoaded = panel.isReplay || webChart_sendMsg(webChart_msgType.SCROLL_TO_NEW, panelName).chartDetail === true
+  if (!isLoaded) return
+  webChart_SetMainPanelXOffset(panel, webchart_default_offsetX - panel.wItem / 2)
+  services.refreshNow(panel)
+  webChart_CalcAllIndexData(panelName)
+  engine.need_refresh = true
+}
