@@ -1,4 +1,5 @@
 /** The chart page's build: classic scripts, so that the page also runs from local files inside a host app. */
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import legacy from '@vitejs/plugin-legacy'
 import vue from '@vitejs/plugin-vue'
@@ -10,6 +11,24 @@ const withoutCrossOrigin: Plugin = {
   name: 'without-crossorigin',
   enforce: 'post',
   transformIndexHtml: { order: 'post', handler: (html) => html.replace(/ crossorigin(?:="[^"]*")?/g, '') },
+}
+
+/**
+ * Pictures that the engine loads by their path while it runs, such as "webchart/image/noData.png". The development server
+ * finds them in the source folder; the built page gets them at the same place, under the same names. Code that names a
+ * whole path also finds them in the flat package, see `scripts/build.mjs`.
+ */
+const enginePictures: Plugin = {
+  name: 'engine-pictures',
+  apply: 'build',
+  generateBundle() {
+    for (const folder of ['webchart/image/', 'webchart/chartEmoji/']) {
+      const source = new URL(`h5_chart/${folder}`, import.meta.url)
+      const names = existsSync(source) ? readdirSync(source) : []
+      for (const name of names.filter((name) => /\.(png|gif|svg)$/.test(name)))
+        this.emitFile({ type: 'asset', fileName: folder + name, source: readFileSync(new URL(name, source)) })
+    }
+  },
 }
 
 /** A build without a back-end's settings works for the other modes; whoever ships it must know. */
@@ -42,6 +61,7 @@ export default defineConfig({
     // Android 8 and iOS 12 web views are the oldest that phones still have.
     legacy({ targets: ['chrome >= 69', 'ios >= 12.2'], renderModernChunks: false, polyfills }),
     withoutCrossOrigin,
+    enginePictures,
     namesMissingSettings,
   ],
   build: {
