@@ -1,0 +1,107 @@
+import { afterEach, expect, test } from 'vitest'
+import { emptyRange } from '../bars/valueRange'
+import type { _PanelParam } from '../state/records'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
+import {
+  _reCalcCurDisplayParam,
+  _reCalcCurDisplayParam_origin,
+  _webchart_get_yaxis_blankspace,
+  decimalsOf,
+  getValueByY,
+  getYaxisValue,
+} from './priceScale'
+
+afterEach(clearCharts)
+
+const timeAxis = 24
+/** 8 cells of 35 px. */
+const panelOf280 = (data: Partial<_PanelParam> = {}) => addPanel('p', [], { height: 280 + timeAxis, ...data })
+
+test.each([
+  { height: 280, data: {}, top: 85, bottom: 60 },
+  { height: 276, data: {}, top: 83, bottom: 59 },
+  { height: 76, data: {}, top: 32, bottom: 32 },
+  { height: 700, data: {}, top: 170, bottom: 120 },
+  { height: 700, data: { k_line_type: webChart_KLineType.VOLUMEFOOT }, top: 170, bottom: 220 },
+  { height: 150, data: { panel_type: webChartPanelType.w_child }, top: 10, bottom: 10 },
+  { height: 200, data: { panel_type: webChartPanelType.w_child }, top: 20, bottom: 20 },
+])('keeps $top px free above and $bottom below in $height px', ({ height, data, top, bottom }) => {
+  const panel = addPanel('p', [], { height: height + timeAxis, ...data })
+  expect(_webchart_get_yaxis_blankspace(panel)).toEqual({ topSpace: top, bottomSpace: bottom })
+})
+
+test('fits the prices to the drawing height and converts both ways', () => {
+  const panel = panelOf280()
+  _reCalcCurDisplayParam(panel, { max: 110, min: 100 })
+  expect(panel.y_axis).toMatchObject({ idx0_value: 113.036, idxBottom_value: 97.857 })
+  expect(panel.vItemFixed).toBeCloseTo(1.8973214286, 9)
+  expect(getYaxisValue(105, panel)).toBeCloseTo(148.23, 2)
+  expect(getYaxisValue('105', panel)).toBe(getYaxisValue(105, panel))
+  expect(getValueByY(140, panel)).toBe('105.45')
+  expect(getValueByY(0, panel), 'the top row has a price like every other').toBe('113.04')
+  expect(getValueByY(undefined, panel)).toBeNaN()
+})
+
+test.each([
+  { shows: 'a step finer than the prices', max: 100.1, min: 100, top: 100.209, bottom: 99.966 },
+  { shows: 'a flat range', max: 100, min: 100, top: 100.094, bottom: 99.973 },
+  { shows: 'volumes', max: 900, min: 500, isVolumes: true, top: 1173.214, bottom: -192.857 },
+  { shows: 'a range stretched to twice its span', max: 110, min: 100, ratio: 2, top: 121.071, bottom: 90.714 },
+])('fits $shows', ({ max, min, isVolumes, ratio = 1, top, bottom }) => {
+  const panel = panelOf280({ _y_scale_ratio: ratio })
+  _reCalcCurDisplayParam(panel, { max, min }, isVolumes)
+  expect(panel.y_axis).toMatchObject({ idx0_value: top, idxBottom_value: bottom })
+})
+
+test.each([
+  [1.25, 2],
+  [12, 0],
+  [1e-7, 7],
+  [1.5e-7, 8],
+  [1e21, 0],
+  [0.1 + 0.2, 17],
+])('%d has %d decimals', (value, decimals) => {
+  expect(decimalsOf(value)).toBe(decimals)
+})
+
+test('a scale that the user holds only follows the pan', () => {
+  const panel = panelOf280()
+  _reCalcCurDisplayParam(panel, { max: 110, min: 100 })
+  panel.y_axis.fixed = false
+  panel.yOffset = 50
+  _reCalcCurDisplayParam(panel, { max: 10, min: 5 })
+  expect(panel).toMatchObject({ _yMaxPrice: 10, _yMinPrice: 5, _yCurBottomPixel: 295 })
+  expect(panel._yCurBottomValue).toBeCloseTo(97.857 + panel.vItemFixed, 9)
+  expect(getYaxisValue(105, panel)).toBeCloseTo(148.23 + 50, 2)
+})
+
+test('nothing to show leaves the scale as it is, also before the first fit', () => {
+  const panel = panelOf280()
+  _reCalcCurDisplayParam(panel, emptyRange())
+  expect(Number(getValueByY(0, panel))).toBe(150)
+  _reCalcCurDisplayParam(panel, { max: 110, min: 100 })
+  _reCalcCurDisplayParam(panel, emptyRange())
+  expect(getValueByY(140, panel)).toBe('105.45')
+})
+
+test('without a range the visible bars decide, in the Tick period with their quotes', () => {
+  const bars = makeBars(200)
+  bars[150].h = 1000
+  bars[3].sell = 500
+  const panel = addPanel('p', bars, { xOffset: 0 })
+  _reCalcCurDisplayParam(panel)
+  expect(panel._yMaxPrice).toBe(Math.max(...bars.slice(0, 48).map((bar) => bar.h)))
+  panel.xOffset = 120 * panel.wItem
+  _reCalcCurDisplayParam(panel)
+  expect(panel._yMaxPrice).toBe(1000)
+  Object.assign(panel, { xOffset: 0, period: 'Tick' })
+  _reCalcCurDisplayParam(panel)
+  expect(panel._yMaxPrice).toBe(500)
+})
+
+test('the fit from the top has whole cells and a tenth of the range free on both sides', () => {
+  const panel = panelOf280({ height: 300 + timeAxis })
+  _reCalcCurDisplayParam_origin(panel, { max: 110, min: 100 })
+  expect(panel).toMatchObject({ vItemFixed: 1.5, _yCurTopPixel: 8, _yCurTopValue: 111 })
+})
