@@ -1,0 +1,44 @@
+/** Questions and notices to the user. Each counts while it is open, so that the host's back gesture closes it first. */
+import { showConfirmDialog, showDialog } from 'vant/es/dialog'
+import { t } from '../locales/translator'
+import { useMainStore } from '../stores/main'
+
+const dangerColour = '#f56c6c'
+
+async function counted<Result>(dialog: Promise<Result>): Promise<Result> {
+  const main = useMainStore()
+  main.dialogCount += 1
+  try {
+    return await dialog
+  } finally {
+    main.dialogCount = Math.max(main.dialogCount - 1, 0)
+  }
+}
+
+/** Messages may hold markup: whoever puts a value in escapes it. All three reject when the user cancels. */
+const content = (title: string, message: string) => ({ title, message, allowHtml: true })
+
+export const delDialog = (title: string, message: string) =>
+  counted(
+    showConfirmDialog({
+      ...content(title, message),
+      confirmButtonText: t('chart.remove'),
+      confirmButtonColor: dangerColour,
+      cancelButtonText: t('chart.cancel'),
+    }),
+  )
+
+export const confirmDialog = (title: string, message: string, confirmText = t('chart.confirm')) =>
+  counted(
+    showConfirmDialog({
+      ...content(title, message),
+      confirmButtonText: confirmText,
+      cancelButtonText: t('chart.cancel'),
+    }),
+  )
+
+export const alertDialog = (title: string, message: string) =>
+  counted(showDialog({ ...content(title, message), confirmButtonText: t('chart.IKnow') }))
+
+/** For components. */
+export const useDialogs = () => ({ delDialog, confirmDialog, alertDialog })

@@ -1,0 +1,395 @@
+/**
+ * The app's side of the chart: the user's habits, periods and favourites, the loading state of the panel, and the saved
+ * charts with their way into local storage and to the server.
+ */
+import { defineStore } from 'pinia'
+import { markRaw, nextTick, toRaw } from 'vue'
+import {
+  _webchart_obj_copy,
+  type DrawObj,
+  type FullScreenMode,
+  webChart_DrawObjStatus,
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetPanelSyncInfo,
+  webChart_ToggleFullScreen,
+  webChart_ToolType,
+} from '../../webchart/engine'
+import { callNative } from '../host/bridge'
+import { t } from '../locales/translator'
+import { QuoteSocket } from '../net/QuoteSocket'
+import { quotesApi } from '../net/quotesApi'
+import type { ChartSettings, ChartTemplate, Period, SyncRecord } from '../records'
+import { readStorage, writeStorage } from '../storage'
+import { DrawToolType as D, IndexType as I } from '../tables/chartObjects'
+import {
+  Adjustment,
+  FullType,
+  IndDataDisplay,
+  KLineStyle,
+  KLineTimeMode,
+  OhlcDisplay,
+  PeriodChangeMode,
+  QuickTradePos,
+} from '../tables/chartSettings'
+import { defaultPeriods, PeriodUnit, parsePeriodName, periodMillis, periodUnits } from '../tables/periods'
+import { SocketCmd } from '../tables/sockets'
+import { useMainStore } from './main'
+import { useReplayStore } from './replay'
+
+const maxSavedCharts = 100
+const saveDelay = 1000
+
+export const defaultChartSettings: Readonly<ChartSettings> = {
+  kLineTime: KLineTimeMode.START,
+  chartHeightLevel: 4,
+  ohlcDisplay: OhlcDisplay.SINGLE,
+  onlyShowCross: true,
+  indDataDisplay: IndDataDisplay.ALWAYS,
+  periodChange: PeriodChangeMode.NEW_KLINE,
+  fullType: FullType.VERTICAL,
+  showDrawTool: 0,
+  showIndicators: true,
+  quickTradePos: QuickTradePos.BOTTOM,
+}
+
+/** Where loading stands. The four last fields outlive a reset. */
+export interface PanelData {
+  /** End of the newest loaded bar and start of the oldest, ms: where the next pages begin. */
+  firstTime: number
+  lastTime: number
+  /** The same for user-made periods. */
+  customFirstTime: number
+  customLastTime: number
+  dataCount: number
+  fLoading: boolean
+  loading: boolean
+  oldFinish: boolean
+  newFinish: boolean
+  kLineStyle: number
+  adjustment: number
+  /** The chart has changes that wait to be saved. */
+  needSync: boolean
+  /** The panel has been created; its first page has arrived. */
+  init: boolean
+  initLoaded: boolean
+  panelName?: string
+  updateTime?: number
+  share?: boolean
+  shareId?: string
+}
+
+function freshPanelData(): PanelData {
+  const now = Date.now()
+  return {
+    firstTime: now,
+    lastTime: now,
+    customFirstTime: now,
+    customLastTime: now,
+    dataCount: 0,
+    fLoading: true,
+    loading: false,
+    oldFinish: false,
+    newFinish: true,
+    kLineStyle: KLineStyle.CANDLESTICKS,
+    adjustment: Adjustment.NONE,
+    needSync: false,
+    init: false,
+    initLoaded: false,
+  }
+}
+
+const storedList = (key: string, fallback: number[]): number[] => {
+  const stored = readStorage(key)
+  return Array.isArray(stored) ? stored : fallback
+}
+
+const favouriteTools = [
+  D.LINE_HORIZONTAL,
+  D.LINE_VERTICAL,
+  D.LINE_OBLIQUE,
+  D.SHAPE_RECTANGLE,
+  D.LINE_FREEDOM,
+  D.CHANNEL_LINEAR,
+  D.FIBONACCI_CALLBACK,
+  D.FIBONACCI_EXTEND,
+  D.TEXT,
+]
+const favouriteIndicators = [
+  I.INDEX_TREND_MA,
+  I.INDEX_TREND_BOLLINGER,
+  I.INDEX_SHOCK_MACD,
+  I.INDEX_SHOCK_RSI,
+  I.INDEX_SHOCK_ATR,
+  I.INDEX_SHOCK_STOCH,
+  I.INDEX_TURNOVER_MFI,
+  I.INDEX_TURNOVER_VOLUMES,
+]
+
+/** A period as the list shows it; its name always has a count, but for the ticks. */
+function normalisedPeriod(period: Readonly<Period>): Period {
+  const unit = periodUnits.find(({ value }) => value === period.peiod)
+  if (!unit) return { ...period }
+  return {
+    ...period,
+    disabled: period.periodNum > unit.max,
+    dateUnit: unit.dateUnit,
+    name: unit.value === PeriodUnit.tick ? unit.shortLabel : unit.shortLabel + period.periodNum,
+    periodType: unit.shortLabel,
+    millisecond: periodMillis(period.peiod, period.periodNum),
+  }
+}
+
+const isSamePeriod = (a: Readonly<Period>, b: Readonly<Period>) =>
+  a.peiod === b.peiod && Number(a.periodNum) === Number(b.periodNum)
+
+/** A drawing or indicator as a saved chart keeps it: without what only the screen needs. */
+function savedObject(obj: DrawObj): DrawObj {
+  const copy: DrawObj = _webchart_obj_copy(obj, true)
+  copy.assistSelect = []
+  copy.assistEraser = []
+  copy.dataRemember = {}
+  copy.status = webChart_DrawObjStatus.normal
+  for (const point of copy.points ?? []) point.ing = 0
+  return copy
+}
+
+/** The save that waits for the user to pause. */
+let pendingSave: { timer: ReturnType<typeof setTimeout>; run: () => Promise<void> } | undefined
+
+export const useChartStore = defineStore('chart', {
+  state: () => ({
+    curUtc: undefined as { label: string; value: number } | undefined,
+    setting: { ...defaultChartSettings } as ChartSettings,
+    periodList: defaultPeriods.map((period) => ({ ...period })) as Period[],
+    currentPeriod: { ...defaultPeriods.find(({ name }) => name === 'H1')! } as Period,
+    crossOn: false,
+    touchChart: false,
+    currentTool: undefined as number | undefined,
+    fullStatus: FullType.NONE as number,
+    /** The user's charts are kept on the server and on all devices. */
+    chartSync: false,
+    notSupport: false,
+    panelData: freshPanelData(),
+    /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
+    panelList: markRaw([] as SyncRecord[]),
+    chartTempList: [] as ChartTemplate[],
+    collectDrawList: storedList('collectDrawList', favouriteTools),
+    collectIndexList: storedList('collectIndexList', favouriteIndicators),
+  }),
+
+  getters: {
+    panelName: (state) => state.panelData.panelName,
+
+    /** Days, weeks and months make one group. */
+    periodGroup: (state) => {
+      const groups: { type: number; list: Period[]; name: string }[] = []
+      for (const period of state.periodList) {
+        const type = Math.min(period.peiod, PeriodUnit.day)
+        const group = groups.find((known) => known.type === type)
+        if (group) group.list.push(period)
+        else {
+          const unit = periodUnits.find(({ value }) => value === type)
+          groups.push({ type, list: [period], name: unit ? t(unit.unitLabel) : '' })
+        }
+      }
+      return groups
+    },
+  },
+
+  actions: {
+    /** A change that waits to be saved is saved first: its chart is about to go away. */
+    resetPanelData(): void {
+      this.saveNow()
+      Object.assign(this.panelData, freshPanelData())
+    },
+
+    setPanelList(list: SyncRecord[]): void {
+      this.panelList = markRaw(list)
+      writeStorage('localChartList', list)
+    },
+
+    modifyChartSetting(values: Partial<ChartSettings>, post = false): void {
+      for (const key of Object.keys(defaultChartSettings) as (keyof ChartSettings)[]) {
+        if (values[key] !== undefined) Object.assign(this.setting, { [key]: values[key] })
+      }
+      writeStorage('chartSetting', this.setting)
+      if (post && useMainStore().isLogin) {
+        quotesApi.postUserChartConfig(values).catch(() => {
+          // The setting holds on this device; the next change sends again.
+        })
+      }
+    },
+
+    async getPeriodList(): Promise<void> {
+      const main = useMainStore()
+      let list = defaultPeriods
+      if (main.isLogin) {
+        const { uid } = main
+        try {
+          list = (await quotesApi.getPeriodList()) ?? []
+        } catch {
+          return
+        }
+        if (main.uid !== uid) return
+        writeStorage('userPeriodList', list)
+      } else {
+        const stored = readStorage('userPeriodList')
+        if (Array.isArray(stored)) list = stored
+      }
+      const known = list.filter((period) => periodUnits.some(({ value }) => value === period.peiod))
+      const missing = defaultPeriods.filter(
+        (period) => !period.delete && !known.some((other) => isSamePeriod(period, other)),
+      )
+      this.periodList = [...known, ...missing]
+        .sort((a, b) => a.peiod - b.peiod || a.periodNum - b.periodNum)
+        .map(normalisedPeriod)
+      // A user-made period that is gone lives on as the chart's period until another one is chosen.
+      const current = this.currentPeriod
+      this.currentPeriod =
+        this.periodList.find((period) => isSamePeriod(period, current)) ?? this.getPeriodByName(current.name)
+    },
+
+    getPeriodByName(wanted?: string): Period {
+      const name = wanted ?? this.currentPeriod.name
+      const parsed = parsePeriodName(name)
+      return (
+        this.periodList.find((period) => period.name === name) ??
+        this.periodList.find((period) => parsed && isSamePeriod(period, parsed)) ??
+        parsed ??
+        this.currentPeriod
+      )
+    },
+
+    async getUserCollect(): Promise<void> {
+      const main = useMainStore()
+      if (!main.isLogin) return
+      const { uid } = main
+      let config: Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
+      try {
+        config = (await quotesApi.getUseChartConfig()) ?? {}
+      } catch {
+        return
+      }
+      if (main.uid !== uid) return
+      this.modifyChartSetting(config)
+      const sendUp = (list: { indicator: number[] } | { drawTool: number[] }) =>
+        quotesApi.postUserChartConfig(list).catch(() => {
+          // The favourites stay on this device.
+        })
+      if (config.indicator) {
+        this.collectIndexList = config.indicator
+        writeStorage('collectIndexList', config.indicator)
+      } else if (this.collectIndexList.length > 0) sendUp({ indicator: this.collectIndexList })
+      if (config.drawTool) {
+        this.collectDrawList = config.drawTool
+        writeStorage('collectDrawList', config.drawTool)
+      } else if (this.collectDrawList.length > 0) sendUp({ drawTool: this.collectDrawList })
+    },
+
+    async getChartTempList(): Promise<void> {
+      const { uid } = useMainStore()
+      try {
+        const templates = await quotesApi.getChartTemplate()
+        if (useMainStore().uid === uid) this.chartTempList = templates ?? []
+      } catch {
+        // The templates that are known stay.
+      }
+    },
+
+    toggleChartFull(fullType: FullScreenMode, notify = true): void {
+      document.body.classList.remove('full', 'full-h', 'full-v')
+      if (fullType === FullType.VERTICAL) document.body.classList.add('full', 'full-v')
+      if (fullType === FullType.HORIZONTAL) document.body.classList.add('full', 'full-h')
+      this.fullStatus = fullType
+      nextTick().then(() => webChart_ToggleFullScreen(fullType))
+      if (notify) callNative('chartFullScreen', { fullType })
+    },
+
+    /** The current chart as a saved chart. */
+    currentRecord(): SyncRecord | undefined {
+      const { panelName: name, share = false, shareId } = this.panelData
+      const panelInfo = name && webChart_GetPanelSyncInfo(name)
+      if (!name || !panelInfo) return undefined
+      const drawList = webChart_GetAllDrawIndexFromPanel(name)
+        .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
+        .map(savedObject)
+      return {
+        name,
+        panelInfo,
+        drawList,
+        sync: this.chartSync,
+        share,
+        shareId,
+        updateTime: Date.now(),
+        source: 'APP',
+      }
+    },
+
+    /** Saves the chart once the user pauses, at once when its sharing is switched; with `overwrite` sends all charts up. */
+    syncUserChart({ switchShare = false, overwrite = 0 as 0 | 1 } = {}): void {
+      if (useReplayStore().isReplay) return
+      if (overwrite) {
+        this.sendAllCharts()
+        return
+      }
+      const { panelName, needSync } = this.panelData
+      const isListed = this.panelList.some(({ name }) => name === panelName)
+      if (!switchShare && (!needSync || (!isListed && this.panelList.length >= maxSavedCharts))) return
+      clearTimeout(pendingSave?.timer)
+      const run = () => this.saveChart(switchShare)
+      pendingSave = { run, timer: setTimeout(() => this.saveNow(), switchShare ? 0 : saveDelay) }
+    },
+
+    /** Runs the save that waits, if any. */
+    saveNow(): void {
+      const save = pendingSave
+      if (!save) return
+      pendingSave = undefined
+      clearTimeout(save.timer)
+      save.run()
+    },
+
+    sendAllCharts(): void {
+      const main = useMainStore()
+      if (this.panelList.length === 0 || !main.isLogin || !this.chartSync) return
+      const all = toRaw(this.panelList)
+      for (const record of all) record.sync = true
+      quotesApi.syncUserChart({ overwrite: 1, userSyncLineList: all }).catch(() => {
+        // Every later save sends its chart again.
+      })
+      this.pushCharts(all)
+    },
+
+    pushCharts(data: SyncRecord | SyncRecord[]): void {
+      const frame = { cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) }
+      QuoteSocket.getInstance(useMainStore().orvToken).send(frame)
+    },
+
+    async saveChart(switchShare: boolean): Promise<void> {
+      const record = this.currentRecord()
+      if (!record) return
+      const { panelData } = this
+      panelData.updateTime = record.updateTime
+      this.keepRecord(record)
+      if (!useMainStore().isLogin || !(this.chartSync || panelData.share)) return
+      if (record.sync) this.pushCharts(record)
+      const isShown = () => panelData.panelName === record.name
+      try {
+        const shareId = await quotesApi.syncUserChart({ overwrite: 0, userSyncLineList: [record] })
+        if (!shareId) return
+        record.shareId = shareId
+        if (isShown()) panelData.shareId = shareId
+      } catch {
+        if (!switchShare) return
+        record.share = !record.share
+        if (isShown()) panelData.share = record.share
+      }
+      this.keepRecord(record)
+    },
+
+    /** Puts a saved chart at the front of the list, in place of its older self. */
+    keepRecord(record: SyncRecord): void {
+      this.setPanelList([record, ...toRaw(this.panelList).filter(({ name }) => name !== record.name)])
+    },
+  },
+})

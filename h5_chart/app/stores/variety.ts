@@ -1,0 +1,186 @@
+/**
+ * The symbol on the chart. What the host, the trading service, snapshots and ticks say of it is merged into one record,
+ * and every change goes on to the engine.
+ */
+import { defineStore } from 'pinia'
+import { showToast } from 'vant/es/toast'
+import { toRaw } from 'vue'
+import {
+  getTimezoneOffset,
+  set_webchart_panel_newPriceData,
+  set_webchart_stock_detail_msg,
+  webChart_ClearPointsInPanel,
+  webChart_ShowNoData,
+  webChartSetTradingSession,
+  webchartSetOriginTradingHourByTL,
+} from '../../webchart/engine'
+import { callNative } from '../host/bridge'
+import { delDialog } from '../host/dialogs'
+import { t } from '../locales/translator'
+import { type ApiError, isCancelled } from '../net/client'
+import { QuoteSocket } from '../net/QuoteSocket'
+import { quotesApi } from '../net/quotesApi'
+import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
+import { tradeApi } from '../net/tradeApi'
+import type { Stock } from '../records'
+import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
+import { parseTradeSessions } from '../tables/tradeSessions'
+import { useChartStore } from './chart'
+import { useMainStore } from './main'
+import { useReplayStore } from './replay'
+
+/** The trading service doesn't know the symbol. */
+const unsupportedSymbol = 'B221021'
+const NoData = { loadFailed: 1, unsupported: 4 }
+const quotesCrossDay = 2
+
+let snapshotRequest: AbortController | undefined
+let symbolRequest: AbortController | undefined
+
+const clear = (record: object) => {
+  for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
+}
+
+export const useVarietyStore = defineStore('variety', {
+  state: () => ({
+    stock: {} as Stock,
+    /** The symbol of a running replay. */
+    replayStock: {} as Stock,
+  }),
+
+  getters: {
+    currentStock: (state): Stock => (useReplayStore().isReplay ? state.replayStock : state.stock),
+
+    varietyStatusText: ({ stock }): string => {
+      if (stock.active === SymbolActive.ENABLED && stock.stockStatus === StockStatus.LISTED) {
+        const status = marketStatusTable.find(({ type }) => type === stock.tradeStatus)
+        return status ? t(status.label) : '---'
+      }
+      return stock.stockStatus === StockStatus.DELIST ? t('chart.delisted') : '---'
+    },
+  },
+
+  actions: {
+    /** With `isChange` another symbol takes the place of this one; with `isTick` the newest bar follows. */
+    updateStock(values: Partial<Stock>, { isTick = false, isChange = false } = {}): void {
+      if (useReplayStore().isReplay) return
+      if (isChange) {
+        const before = this.stock.symbolId
+        clear(this.stock)
+        if (before !== values.symbolId) useChartStore().notSupport = false
+      }
+      Object.assign(this.stock, values)
+      // The engine reads the record on every frame: it gets the plain one.
+      const stock = toRaw(this.stock)
+      if (stock.symbolId) set_webchart_stock_detail_msg({ [stock.symbolId]: stock })
+      const { panelData } = useChartStore()
+      if (!isTick || panelData.dataCount === 0 || !panelData.panelName) return
+      const mayAddBar = panelData.newFinish && !panelData.loading
+      set_webchart_panel_newPriceData(tickValuesOf(stock), panelData.panelName, mayAddBar)
+    },
+
+    setReplayStock(values?: Partial<Stock>, replace = true): void {
+      if (replace) clear(this.replayStock)
+      Object.assign(this.replayStock, values)
+      const stock = toRaw(this.replayStock)
+      set_webchart_stock_detail_msg(stock.symbolId ? { [stock.symbolId]: stock } : {}, true)
+    },
+
+    /** Subscribes the symbol and loads what is known of it. */
+    getVarietyData(): Promise<Stock | undefined> {
+      const main = useMainStore()
+      const { symbolId } = this.stock
+      if (symbolId) {
+        TickSocket.getInstance().sendSymbolIds(main.acctId, [symbolId])
+        QuoteSocket.getInstance(main.orvToken).sendSymbolIds([symbolId])
+      }
+      this.getSnapshotData()
+      return this.getSymbolData()
+    },
+
+    async getSnapshotData(): Promise<void> {
+      snapshotRequest?.abort()
+      snapshotRequest = new AbortController()
+      const { symbolId } = this.stock
+      if (!symbolId) return
+      try {
+        const [snapshot] =
+          (await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, snapshotRequest.signal)) ?? []
+        if (snapshot && this.stock.symbolId === symbolId) this.updateStock(tickOfSnapshot(snapshot))
+      } catch {
+        // The first tick brings the price.
+      }
+    },
+
+    /** Loads the symbol's contract terms and gives the chart its trading sessions. */
+    async getSymbolData(params: Readonly<Record<string, unknown>> = {}): Promise<Stock | undefined> {
+      symbolRequest?.abort()
+      symbolRequest = new AbortController()
+      const { signal } = symbolRequest
+      const chart = useChartStore()
+      const { acctId } = useMainStore()
+      const { symbolId } = this.currentStock
+      let answer: Stock | undefined
+      try {
+        const account = acctId === '' ? {} : { accountId: acctId }
+        answer = await tradeApi.getTradeSymbol({ ...params, symbolId, ...account }, signal)
+      } catch (error) {
+        if (!isCancelled(error)) this.showSymbolFailure(error as ApiError)
+        throw error
+      }
+      chart.notSupport = false
+      if (!answer || Object.keys(answer).length === 0) return undefined
+      this.updateStock({ ...answer, spreads: answer.spreadVal })
+      if (answer.tradeSessions) this.setTradingSession(answer)
+      return answer
+    },
+
+    showSymbolFailure({ subCode }: ApiError): void {
+      const chart = useChartStore()
+      const kind = subCode === unsupportedSymbol ? NoData.unsupported : NoData.loadFailed
+      if (kind === NoData.unsupported) chart.notSupport = true
+      if (!chart.panelName) return
+      webChart_ClearPointsInPanel(chart.panelName)
+      webChart_ShowNoData(chart.panelName, kind)
+    },
+
+    setTradingSession({ tradeSessions = '{}', zoneId = 0, timezone = '', dst = false, ...rest }: Stock): void {
+      const { panelName } = useChartStore()
+      if (!panelName) return
+      const { data, state } = parseTradeSessions(tradeSessions)
+      webChartSetTradingSession(panelName, data.trade, data.pricing, getTimezoneOffset(zoneId), timezone, dst, [])
+      if (state) {
+        webchartSetOriginTradingHourByTL({ panelName, diff: rest.quotesCrossDay === quotesCrossDay, trade: data.trade })
+      }
+    },
+
+    /** Adds a symbol to the user's favourites, or takes it out after a question. */
+    async modifyOptional(item: Pick<Stock, 'symbolId' | 'selected'>): Promise<void> {
+      const main = useMainStore()
+      if (!main.hasLogin()) return
+      if (!main.accountConnectState) {
+        callNative('addAccount')
+        return
+      }
+      const stockArr = [{ groupId: 0, symbolId: item.symbolId }]
+      if (item.selected) {
+        try {
+          await delDialog(t('chart.confirmDelOptional'), t('chart.delOptionalTips'))
+        } catch {
+          return
+        }
+      }
+      try {
+        await quotesApi.modifyOptional(
+          item.selected ? { optional: 1, deleteAll: 1, stockArr } : { optional: 0, stockArr },
+        )
+      } catch (error) {
+        showToast((error as ApiError).message)
+        return
+      }
+      item.selected = !item.selected
+      if (item.symbolId === this.stock.symbolId) this.stock.selected = item.selected
+      callNative('modifyOptional', { symbolId: item.symbolId, selected: item.selected, groupId: 0 })
+    },
+  },
+})
