@@ -15,6 +15,14 @@ export const startOfYear = (year: number): number => Date.UTC(year, 0)
 export const monthOf = (wall: number): number => yearOf(wall) * 12 + new Date(wall).getUTCMonth()
 export const startOfMonth = (month: number): number => Date.UTC(Math.floor(month / 12), month % 12)
 
+/** The same day and time `count` months later; the last day of a month that has no such day. */
+export function addMonths(wall: number, count: number): number {
+  const from = startOfMonth(monthOf(wall))
+  const to = monthOf(wall) + count
+  const lastDay = startOfMonth(to + 1) - DAY
+  return Math.min(startOfMonth(to) + dayOf(wall - from) * DAY, lastDay) + ((wall - from) % DAY)
+}
+
 /** Midnight of the week's Monday. */
 export function startOfWeek(wall: number): number {
   const day = dayOf(wall)
