@@ -160,6 +160,8 @@ export function webChart_initPanelParamConfig(name: string, data: Partial<_Panel
     yOffset: 0,
     yOffset_prev: 0,
     y_axis: { ...record.y_axis, fixed: true },
+    // What the live feed noted down about the old series.
+    _load_one_line_time_s: undefined,
   } as _PanelParam
 }
 

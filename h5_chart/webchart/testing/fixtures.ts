@@ -1,6 +1,6 @@
 /** Small charts for the engine's tests: bars with a plain course, and panels that need no page. */
 import { webChart_initPanelParamConfig } from '../panels/panelParam'
-import { _drawObjArray, panelPointsMap, webChartPanelArray } from '../state/engine'
+import { _drawObjArray, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'
 
 /** `count` bars, newest first; the newest starts at `newest`, each lasts `length` ms. Prices walk up and down in a fixed way. */
@@ -38,4 +38,8 @@ export function clearCharts(): void {
   webChartPanelArray.length = 0
   _drawObjArray.length = 0
   for (const name of Object.keys(panelPointsMap)) delete panelPointsMap[name]
+  for (const [name, box] of Object.entries(parentBoxInfoMap)) {
+    box.el.remove()
+    delete parentBoxInfoMap[name]
+  }
 }

@@ -1,0 +1,49 @@
+/** Starts the engine on the page's chart container, once the app has put that on the page. */
+import { webChartCancelCurDrawing } from '../panels/currentTool'
+import { BecauseCanvasElementSizeChange } from '../panels/fullScreen'
+import { loadEnginePictures } from '../panels/pictures'
+import { webChart_clearCrossLine } from '../render/crosshair'
+import { webchartSetCanvasPixelRatio } from '../state/canvas'
+import { engine, webChartPanelArray } from '../state/engine'
+import { drawOverType, webChartPanelType } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+
+export function webChart_init(): void {
+  webChartInit()
+}
+
+export function webChartInit(): void {
+  const container = document.getElementById('web-chart-container')
+  if (!container) throw new Error('The page has no element "web-chart-container" for the chart.')
+  container.style.height = `${engine.webChart_mainPanelH}px`
+
+  const canvas = document.createElement('canvas')
+  canvas.id = 'display_c'
+  canvas.className = 'web-chart-canvas display'
+  canvas.style.zIndex = '10'
+  container.append(canvas)
+  webchartSetCanvasPixelRatio(canvas)
+  Object.assign(engine, { _parentDiv: container, _displayCanvas: canvas, _displayCtx: canvas.getContext('2d') })
+
+  window.addEventListener('click', (event) => {
+    // The path is that of the tap: a button may have left the page since.
+    if (!event.composedPath().includes(container)) leaveChart()
+  })
+  loadEnginePictures()
+  new ResizeObserver(() => requestAnimationFrame(BecauseCanvasElementSizeChange)).observe(canvas)
+}
+
+/** A tap elsewhere on the page ends the crosshair and the tool that draws; an icon waits for its place on the chart. */
+function leaveChart(): void {
+  const mainPanel = webChartPanelArray.find((panel) => panel.panel_type === webChartPanelType.main)
+  if (mainPanel) webChart_clearCrossLine(mainPanel)
+  const { HORIZONTAL_LINE, ICON, MEASURE } = webChart_ToolType
+  const tool = engine._curDrawingToolType
+  if ((tool >= HORIZONTAL_LINE && tool < ICON) || tool === MEASURE) webChartCancelCurDrawing(drawOverType.OTHER)
+}
+
+export function getCookieValue(name: string): string | null {
+  const start = `${name}=`
+  const pair = document.cookie.split('; ').find((text) => text.startsWith(start) && text.length > start.length)
+  return pair ? pair.slice(start.length) : null
+}

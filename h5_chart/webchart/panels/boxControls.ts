@@ -1,0 +1,81 @@
+/** The controls that lie over a chart: loading overlays, and the buttons for the newest bar, full screen and the price axis. */
+
+import { webChart_clearCrossLine } from '../render/crosshair'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { engine, parentBoxInfoMap } from '../state/engine'
+import { webChart_sendMsg } from '../state/messages'
+import type { _PanelParam } from '../state/records'
+import { services } from '../state/services'
+import { drawOverType, fullScreenMode, webChart_msgType } from '../vocabulary/enumerations'
+import {
+  webchart_full_svg,
+  webchart_loading_svg,
+  webchart_toggleFull_svg,
+  webchart_toNew_svg,
+  yaxis_reset_svg,
+} from '../vocabulary/interfacePictures'
+import { webchart_getChartLangStr } from '../vocabulary/symbolTexts'
+import { webChartCancelCurDrawing } from './currentTool'
+import { makeButton, makeElement, makeText, setShown } from './elements'
+import { enginePictures } from './pictures'
+import { webChart_ScrollToNewKLine } from './scrollToNew'
+
+/** Distance of the buttons from the price axis. */
+export const buttonGap = 10
+
+const besidePriceAxis = (panel: _PanelParam) => `${panel.y_axis.width + buttonGap}px`
+
+/** Builds the controls of a new main panel's box. */
+export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): void {
+  const firstLoad = makeElement('div', 'first-load')
+  const loadMore = makeElement('div', 'load-more', webchart_loading_svg)
+  loadMore.append(makeText('span', '', webchart_getChartLangStr('chartLoadMore')))
+  const reload = makeElement('div', 'reload', `<div><img src="${enginePictures.loading}" alt="" /></div>`)
+  for (const overlay of [firstLoad, loadMore, reload]) setShown(overlay, false)
+  Object.assign(parentBoxInfoMap[panel.name], { fLoading: firstLoad, loadMore, reload })
+
+  const toNewest = makeButton('to-new', webchart_toNew_svg, () => {
+    services.stopInertia()
+    webChart_clearCrossLine(panel)
+    webChart_ScrollToNewKLine(panel.name)
+    webChartCancelCurDrawing(drawOverType.OTHER)
+  })
+  setShown(toNewest, false)
+  toNewest.style.right = besidePriceAxis(panel)
+
+  const turn = makeButton('toggle-full', webchart_toggleFull_svg, () => switchFullScreen(turnedMode()))
+  if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) turn.style.right = besidePriceAxis(panel)
+
+  const controls = makeElement('div')
+  controls.append(firstLoad, loadMore, reload, toNewest, turn)
+  box.append(controls)
+
+  const exit = makeButton('full', webchart_full_svg, () => switchFullScreen(fullScreenMode.NONE))
+  exit.style.right = besidePriceAxis(panel)
+  panel.canvasWrap.append(exit)
+}
+
+function turnedMode() {
+  if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) return fullScreenMode.VERTICAL
+  if (engine._chartFullScreen === fullScreenMode.VERTICAL) return fullScreenMode.HORIZONTAL
+  return fullScreenMode.NONE
+}
+
+/** The app decides, and calls `webChart_ToggleFullScreen`. */
+function switchFullScreen(mode: number): void {
+  webChart_sendMsg(webChart_msgType.TOGGLE_FULL_SCREEN, mode)
+  webChartCancelCurDrawing(drawOverType.OTHER)
+}
+
+/** Gives a panel the button that ends a scale set by hand. */
+export function addResetButton(panel: _PanelParam): void {
+  const button = makeButton('reset', yaxis_reset_svg, () => {
+    panel.y_axis.fixed = true
+    Object.assign(panel, { yOffset: 0, yOffset_prev: 0, _y_scale_ratio: 1 })
+    webChart_RedrawPanel(panel)
+    setShown(button, false)
+  })
+  setShown(button, false)
+  button.style.width = `${panel.y_axis.width}px`
+  panel.canvasWrap.append(button)
+}

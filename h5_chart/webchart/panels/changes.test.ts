@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { _drawObjArray } from '../state/engine'
+import type { DrawObj } from '../state/records'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { adjustment, webChartPanelType } from '../vocabulary/enumerations'
+import { digitsType } from '../vocabulary/indexOptions'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import {
+  webChart_GetPanelStyle,
+  webChart_GetPanelSyncInfo,
+  webChart_PanelChangePrecision,
+  webChart_PanelChangeStock,
+} from './changes'
+import { notNeedSyncKey, webChart_initPanelParamConfig } from './panelParam'
+
+afterEach(clearCharts)
+
+test('a saved chart holds its settings and nothing that belongs to the moment, and brings them back', () => {
+  const panel = addPanel('A', makeBars(3), { period: 'M5', stock: { symbolId: '7' }, xOffset: 90, rateLevel: 40 })
+  panel.child.push(addPanel('A_1', [], { belong: 'A', panel_type: webChartPanelType.w_child }))
+  panel.vItemFixed = Number.NaN
+  panel.k_line_type = 1
+  const saved = webChart_GetPanelSyncInfo('A')!
+  expect(saved).toMatchObject({ period: 'M5', stock: { symbolId: '7' }, k_line_type: 1, vItemFixed: null })
+  expect(notNeedSyncKey.filter((field) => field in saved)).toEqual([])
+  expect(saved._themeOption).toEqual(panel._themeOption)
+  expect(webChart_initPanelParamConfig('A', saved)).toMatchObject({ k_line_type: 1, xOffset: -40, rateLevel: 20 })
+  expect(webChart_GetPanelSyncInfo('nobody')).toBeUndefined()
+  expect(Object.keys(webChart_GetPanelStyle('A'))).toHaveLength(27)
+})
+
+test("new decimals make the axes measure anew, and reach sub-panels through their indicator's own rule", () => {
+  const panel = addPanel('A')
+  const subPanels = [digitsType.FIXED_ONE, digitsType.ADD_ONE].map((type, i) => {
+    const child = addPanel(`A_${i}`, [], { belong: 'A', panel_type: webChartPanelType.w_child })
+    const indicator: DrawObj = createNewDrawingObj(webChart_ToolType.INDEX_SHOCK_RSI)
+    Object.assign(indicator, { draw_where: child.name, strandOption: { digitsType: type } })
+    _drawObjArray.push(indicator)
+    return child
+  })
+  const priceAxis = addPanel('A_2', [], { belong: 'A', panel_type: webChartPanelType.h_child })
+  panel.child.push(...subPanels, priceAxis)
+  webChart_PanelChangePrecision('A', 3)
+  expect(panel.y_axis).toMatchObject({ precision: 3, width: 0 })
+  expect(panel.child.map((child) => child.y_axis.precision)).toEqual([1, 4, 2])
+})
+
+test('another symbol ends the price adjustment, unless it is to stay', () => {
+  const panel = addPanel('A', [], { adjustment: adjustment.FORWARD })
+  webChart_PanelChangeStock('A', { symbolId: '8' }, false)
+  expect([panel.stock?.symbolId, panel.adjustment]).toEqual(['8', adjustment.FORWARD])
+  webChart_PanelChangeStock('A', { symbolId: '9' })
+  expect(panel.adjustment).toBe(adjustment.NONE)
+})

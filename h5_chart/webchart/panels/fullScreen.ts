@@ -1,0 +1,45 @@
+/** The chart in a new size: after the container has changed, and in full screen. */
+import { webChartUnselectedAll } from '../objects/selection'
+import { getwebchartCurrentStockMainPanel, webChart_clearCrossLine } from '../render/crosshair'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { webchartSetCanvasPixelRatio } from '../state/canvas'
+import { _webchart_panel_maxYaxis_width, engine, parentBoxInfoMap } from '../state/engine'
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import { services } from '../state/services'
+import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { buttonGap } from './boxControls'
+import { webChart_LayoutPanel } from './layout'
+
+/** Lays out and redraws every chart for the container's new size. */
+export function BecauseCanvasElementSizeChange(): void {
+  if (engine._displayCanvas) webchartSetCanvasPixelRatio(engine._displayCanvas)
+  const boxes = Object.values(parentBoxInfoMap)
+  for (const { panelName } of boxes) {
+    const mainPanel = webChart_GetPanelParamByName(panelName)
+    if (mainPanel) webChart_LayoutPanel(mainPanel, true)
+  }
+  webChart_refresh_now()
+  if (boxes.length > 0) page.webchart_resize_setPannelListLine?.(true)
+}
+
+/** Shows the chart in full screen or in the page. The change of the container's size then brings the new layout. */
+export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
+  engine._chartFullScreen = mode
+  const container = engine._parentDiv
+  container?.classList.remove('chart-full', 'chart-full-v', 'chart-full-h')
+  const mainPanel = getwebchartCurrentStockMainPanel()
+  webChart_clearCrossLine(mainPanel)
+  webChartUnselectedAll()
+  services.hideIntroduce()
+  if (mode === fullScreenMode.NONE || !container) return
+
+  container.classList.add('chart-full')
+  container.style.height = '100%'
+  if (!mainPanel) return
+  const isLandscape = mode === fullScreenMode.HORIZONTAL
+  container.classList.add(isLandscape ? 'chart-full-h' : 'chart-full-v')
+  const turnButton = parentBoxInfoMap[mainPanel.name].el.querySelector<HTMLElement>('.toggle-full')
+  const widestAxis = _webchart_panel_maxYaxis_width[mainPanel.name] ?? 0
+  if (turnButton) turnButton.style.right = isLandscape ? `${widestAxis + buttonGap}px` : '16px'
+}
