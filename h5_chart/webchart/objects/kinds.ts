@@ -60,6 +60,8 @@ export interface KLineRenderer {
   draw(ctx: Context, panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): void
   isMouseIn(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
   results?(panel: _PanelParam): DisplayResults
+  /** Lets go of what it keeps for a panel that now shows its bars in another way; called with every paint of the other. */
+  destroyed?(panel: _PanelParam): void
 }
 
 function registry<Kind>() {

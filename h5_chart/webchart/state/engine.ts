@@ -4,7 +4,16 @@
  */
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import type { _PanelParam, DrawObj, IndexData, KLinePoint, ObjSelAssist, ParentBoxInfo, PointerPlace } from './records'
+import type {
+  _PanelParam,
+  DrawObj,
+  IndexData,
+  KLinePoint,
+  ObjSelAssist,
+  ParentBoxInfo,
+  PointerPlace,
+  SeriesValues,
+} from './records'
 
 /** Every panel in the order of creation. */
 export const webChartPanelArray: _PanelParam[] = []
@@ -33,6 +42,9 @@ export const webChart_OperateHabit: { kLineTime?: number; dragTrading?: number }
  * every panel of the chart; 0 makes it measure the labels anew.
  */
 export const _webchart_panel_maxYaxis_width: Record<string, number> = {}
+
+/** What the legend shows of a chart's bars, by the name of the series object; the name outlives a renaming of the panel. */
+export const webchartKLineDataMap: Record<string, { current_holcData?: SeriesValues }> = {}
 
 interface EngineState {
   /** The chart container, the canvas over all panels for drawings in progress, and its context; set by the start-up. */

@@ -275,8 +275,6 @@ export interface _PanelParam {
   firstIndexName?: string
   /** Slot start for which a bar was last opened or a slot dropped, so that neither happens twice. */
   _load_one_line_time_s?: number
-  /** Vertical grid positions, from the grid to the time axis of one redraw. */
-  _webchart_gridLine_x_list?: { x: number; xIdx: number }[] | null
 }
 
 /** The box of one main panel. */
@@ -372,6 +370,20 @@ export interface DrawObj {
 export interface TopLeftTextItem {
   text: string
   color: string
+}
+
+/** The bar under the crosshair, written out for the legend. */
+export interface SeriesValues {
+  o: string
+  h: string
+  l: string
+  c: string
+  v: number
+  cha: string
+  /** The change as a fraction of the price before it. */
+  char: number
+  sell: string
+  buy: string
 }
 
 /** What an indicator has computed: series newest first, element k belonging to bar `begin` + k. */

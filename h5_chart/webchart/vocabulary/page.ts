@@ -15,6 +15,8 @@ interface Page {
   webchart_setTopLeftTextColor?: (panelName: string) => void
   /** The undo and redo buttons. */
   webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
+  /** One step of the animated stickers, on every frame. */
+  webchartEmojiGifRender?: () => void
   /** Carries a new theme to other views of the page. */
   handleSyncAllPanelData?: () => void
 }

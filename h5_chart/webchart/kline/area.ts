@@ -1,0 +1,29 @@
+/** The close prices as a line over a fill that fades toward the foot of the panel. */
+import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
+import { colorFrom16toRgba } from '../paint/colours'
+import { webChart_KLineType } from '../vocabulary/enumerations'
+import { closePoints, isMouseOnClose } from './line'
+import { seriesLineColor, tracePoints, webchart_kLine_line_draw_fn } from './polyline'
+
+export const webchart_kLine_polygonalLine_area: KLineRenderer = {
+  draw(ctx, panel, bars, obj) {
+    if (bars.length === 0) return
+    const points = closePoints(panel, bars)
+    const strokeStyle = seriesLineColor(panel, obj)
+    const fill = ctx.createLinearGradient(0, 0, 0, panel.height)
+    fill.addColorStop(0, colorFrom16toRgba(strokeStyle, 0.3))
+    fill.addColorStop(1, colorFrom16toRgba(strokeStyle, 0))
+    ctx.fillStyle = fill
+    ctx.beginPath()
+    tracePoints(ctx, [
+      ...points,
+      { x: points[points.length - 1].x, y: panel.height },
+      { x: points[0].x, y: panel.height },
+    ])
+    ctx.fill()
+    webchart_kLine_line_draw_fn(ctx, panel, points, obj, { strokeStyle })
+  },
+  isMouseIn: isMouseOnClose,
+}
+
+kLineRenderers.register([webChart_KLineType.AREACHART], webchart_kLine_polygonalLine_area)

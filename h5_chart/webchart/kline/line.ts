@@ -1,0 +1,38 @@
+/** The close prices as a line. */
+import { panelScale } from '../axes/panelScale'
+import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
+import { _check_isMouseOnLine } from '../paint/hit'
+import type { _PanelParam, DrawObj, Point, VisibleBar } from '../state/records'
+import { webChart_KLineType } from '../vocabulary/enumerations'
+import { _kLine_set_cursor_point, kline_isMouseInTargetPoint, visibleBars } from './common'
+import { webchart_kLine_line_draw_fn } from './polyline'
+
+export function closePoints(panel: _PanelParam, bars: readonly VisibleBar[]): Point[] {
+  const scale = panelScale(panel)
+  return bars.map(({ x, e }) => ({ x: scale.x(x), y: scale.y(e.c) }))
+}
+
+/** Whether a place lies on a line through points, or near one of them. */
+export function isOnPolyline(x: number, y: number, points: readonly Point[]): boolean {
+  return points.some((point, i) => {
+    const newer = points[i - 1] ?? point
+    return (
+      kline_isMouseInTargetPoint(x, y, point.x, point.y) ||
+      _check_isMouseOnLine(x, y, newer.x, newer.y, point.x, point.y, 1, 4)
+    )
+  })
+}
+
+/** Hits the line of the close prices; the area display shares it. */
+export function isMouseOnClose(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
+  const isHit = isOnPolyline(x, y, closePoints(panel, visibleBars(panel)))
+  if (isHit) _kLine_set_cursor_point(obj)
+  return isHit
+}
+
+export const webchart_kLine_polygonalLine: KLineRenderer = {
+  draw: (ctx, panel, bars, obj) => webchart_kLine_line_draw_fn(ctx, panel, closePoints(panel, bars), obj),
+  isMouseIn: isMouseOnClose,
+}
+
+kLineRenderers.register([webChart_KLineType.LINECHART], webchart_kLine_polygonalLine)

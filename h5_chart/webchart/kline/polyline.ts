@@ -1,0 +1,36 @@
+/** The line that the close, area and tick displays draw through their points. */
+import { crispPen } from '../paint/crisp'
+import { setContext, setLineStyle } from '../paint/lineStyle'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { isSuperposition } from '../vocabulary/toolTypes'
+import { _getKLine_default_theme_option } from './common'
+
+type Context = CanvasRenderingContext2D
+
+/** The colour of a series that is one line: of a second symbol its own, else the theme's. */
+export function seriesLineColor(panel: _PanelParam, obj: DrawObj): string {
+  return (isSuperposition(obj) && obj.lineColor) || _getKLine_default_theme_option(panel).lineColor
+}
+
+/** Adds the points to the context's path, on whole device pixels. */
+export function tracePoints(ctx: Context, points: readonly Point[]): void {
+  const { snap } = crispPen(ctx, 2)
+  for (const { x, y } of points) ctx.lineTo(snap(x), snap(y))
+}
+
+export function webchart_kLine_line_draw_fn(
+  ctx: Context,
+  panel: _PanelParam,
+  points: readonly Point[],
+  obj: DrawObj,
+  { strokeStyle = seriesLineColor(panel, obj) }: { strokeStyle?: string } = {},
+): void {
+  if (points.length === 0) return
+  ctx.setLineDash([])
+  if (isSuperposition(obj)) setLineStyle(ctx, obj.lineStyle, obj.lineWidth ?? 1)
+  setContext(ctx, { strokeStyle, lineWidth: 2, lineJoin: 'round' })
+  ctx.beginPath()
+  tracePoints(ctx, points)
+  ctx.stroke()
+  ctx.setLineDash([])
+}

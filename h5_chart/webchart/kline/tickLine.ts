@@ -1,0 +1,51 @@
+/** Ticks as up to three lines: last price, bid and ask. */
+import { panelScale } from '../axes/panelScale'
+import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
+import type { _PanelParam, Point, VisibleBar } from '../state/records'
+import { webChart_FrameParam } from '../state/themes'
+import { webChart_KLineType } from '../vocabulary/enumerations'
+import { _getKLine_default_theme_option, _kLine_set_cursor_point, visibleBars } from './common'
+import { isOnPolyline } from './line'
+import { webchart_kLine_line_draw_fn } from './polyline'
+
+type Quote = 'c' | 'buy' | 'sell'
+
+/** The feed writes 0 for a quote that it doesn't have; the line passes over such a tick. */
+function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], quote: Quote): Point[] {
+  const scale = panelScale(panel)
+  return bars.flatMap(({ x, e }) => {
+    const price = e[quote]
+    return price ? [{ x: scale.x(x), y: scale.y(price) }] : []
+  })
+}
+
+/** Quote, whether it shows, and its colour, in the order of painting. */
+function series(panel: _PanelParam): [Quote, boolean, string][] {
+  const { buyPrice_line, sellPrice_line } = webChart_FrameParam
+  const { lineColor: closeColor } = panel._closePrice_line ?? _getKLine_default_theme_option(panel)
+  const { lineColor: buyColor } = panel._tick_buyPrice_line ?? panel._buyPrice_line ?? buyPrice_line
+  const { lineColor: sellColor } = panel._tick_sellPrice_line ?? panel._sellPrice_line ?? sellPrice_line
+  return [
+    ['c', panel.tickClosePriceLine_visibility, closeColor],
+    ['buy', panel.tickBuyPriceLine_visibility, buyColor],
+    ['sell', panel.tickSellPriceLine_visibility, sellColor],
+  ]
+}
+
+export const webchart_kline_tickLine: KLineRenderer = {
+  draw(ctx, panel, bars, obj) {
+    for (const [quote, isShown, strokeStyle] of series(panel)) {
+      if (isShown) webchart_kLine_line_draw_fn(ctx, panel, quotePoints(panel, bars, quote), obj, { strokeStyle })
+    }
+  },
+
+  /** All three lines can be hit, shown or not. */
+  isMouseIn(x, y, obj, panel) {
+    const bars = visibleBars(panel)
+    const isHit = series(panel).some(([quote]) => isOnPolyline(x, y, quotePoints(panel, bars, quote)))
+    if (isHit) _kLine_set_cursor_point(obj)
+    return isHit
+  },
+}
+
+kLineRenderers.register([webChart_KLineType.TICKLINECHART, webChart_KLineType.INSTANTANEOUS], webchart_kline_tickLine)

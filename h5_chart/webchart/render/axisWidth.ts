@@ -1,0 +1,68 @@
+/**
+ * The width of the price axis. All panels of a chart share it, so that their plots stay aligned, and it follows the widest
+ * label that any of them has needed.
+ */
+import { setContext } from '../paint/lineStyle'
+import { textWidth } from '../paint/text'
+import { engine } from '../state/engine'
+import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import type { _PanelParam, YAxis } from '../state/records'
+import { services } from '../state/services'
+
+type Context = CanvasRenderingContext2D
+
+export const labelFont = ({ fontSize, fontFamily }: Pick<YAxis, 'fontSize' | 'fontFamily'>) =>
+  `${Number.parseFloat(fontSize)}px ${fontFamily}`
+
+/** The room beside a label: its distance from the plot and from the edge. */
+const labelMargin = ({ wPtTag, font_x_offset }: YAxis): number => 2 * wPtTag + 2 * font_x_offset
+
+/** A price as it stands on the axis, and the width that the axis needs for it. */
+export function getYaxisTextByprecision(
+  ctx: Context,
+  value: number | string | null | undefined,
+  y_axis: YAxis,
+): { text?: string; tw?: number } {
+  if (value === undefined || value === null) return {}
+  setContext(ctx, { font: labelFont(y_axis) })
+  const text = Number(value) === 0 ? '0' : Number(value).toFixed(y_axis.precision)
+  return { text, tw: Math.round(textWidth(ctx, text) + labelMargin(y_axis)) }
+}
+
+interface WidthRequest {
+  /** The width wanted: of a text, unless `isOnlyTextWidth` is false. */
+  toWidth?: number
+  isOnlyTextWidth?: boolean
+  /** Back to a plain width; the redraw widens it to the labels again. */
+  onlyToReset?: boolean
+  /** Measures `text` in place of `toWidth`. */
+  computeTextWidth?: boolean
+  text?: string
+}
+
+/** Widens the price axis of a whole chart; it never narrows it. */
+export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: WidthRequest = {}): void {
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (!mainPanel) return
+  const { isOnlyTextWidth = true, text = '' } = request
+  const { y_axis } = mainPanel
+  if (request.onlyToReset) {
+    setAxisWidth(mainPanel, 50)
+    services.refreshNow(mainPanel)
+    return
+  }
+  let toWidth = request.toWidth ?? 0
+  const ctx = panel.offscreenCanvas.getContext('2d')
+  if (request.computeTextWidth && text && ctx) {
+    setContext(ctx, { font: labelFont(y_axis) })
+    toWidth = textWidth(ctx, text)
+  }
+  const width = Math.trunc(toWidth + (isOnlyTextWidth ? labelMargin(y_axis) : 0)) + 2
+  if (width > y_axis.width) setAxisWidth(mainPanel, width)
+}
+
+/** The plots have been painted for the old width, so they are drawn again with the next frame. */
+export function setAxisWidth(mainPanel: _PanelParam, width: number): void {
+  for (const panel of [mainPanel, ...mainPanel.child]) panel.y_axis.width = width
+  engine.need_refresh = true
+}

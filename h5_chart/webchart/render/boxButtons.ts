@@ -1,0 +1,19 @@
+/** The buttons that stand beside the price axis, and move with its width. */
+import { engine, parentBoxInfoMap } from '../state/engine'
+import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import type { _PanelParam } from '../state/records'
+import { fullScreenMode } from '../vocabulary/enumerations'
+
+export function changeBtnPosition(panel: _PanelParam): void {
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  const box = mainPanel && parentBoxInfoMap[mainPanel.name]?.el
+  if (!box) return
+  const { width } = mainPanel.y_axis
+  const besideAxis =
+    engine._chartFullScreen === fullScreenMode.HORIZONTAL ? '.to-new, .full, .toggle-full' : '.to-new, .full'
+  for (const button of box.querySelectorAll<HTMLElement>(besideAxis)) button.style.right = `${width + 10}px`
+  for (const { canvasWrap } of [mainPanel, ...mainPanel.child]) {
+    const reset = canvasWrap?.querySelector<HTMLElement>('.reset')
+    if (reset) reset.style.width = `${width}px`
+  }
+}

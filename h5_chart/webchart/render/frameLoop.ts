@@ -1,0 +1,60 @@
+/**
+ * All redraws go through here. Most of the engine only sets `engine.need_refresh`, and the loop draws the chart in front;
+ * who needs the picture at once calls `webChart_refresh_now`.
+ */
+import { engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import type { _PanelParam } from '../state/records'
+import { services } from '../state/services'
+import { page } from '../vocabulary/page'
+import { webChart_RedrawPanel } from './panelRedraw'
+
+/** The least time in ms between two frames on which the loop draws. */
+const interval = 25
+let lastTimestamp = 0
+
+/** The frame callback. A redraw that fails is reported like any other error, and the loop goes on. */
+export function drawAnimation(timestamp: number): void {
+  try {
+    if (timestamp - lastTimestamp >= interval) {
+      lastTimestamp = timestamp
+      const followsFinger = engine.is_mouse_draging && !engine._curEditDrawObj
+      if (followsFinger || engine.need_refresh) {
+        // Cleared first: what is asked for during the redraw gets a frame of its own.
+        engine.need_refresh = false
+        webChartRefreshPanelAndChild(frontPanel())
+      }
+    }
+  } finally {
+    requestAnimationFrame(drawAnimation)
+    page.webchartEmojiGifRender?.()
+  }
+}
+
+/** The main panel of the box that lies over the others. */
+function frontPanel(): _PanelParam | undefined {
+  const boxes = Object.values(parentBoxInfoMap)
+  if (boxes.length === 0) return undefined
+  return webChart_GetPanelParamByName(boxes.reduce((top, box) => (box.zIndex > top.zIndex ? box : top)).panelName)
+}
+
+/** Draws the chart that a panel belongs to at once; without a panel, every chart. */
+export function webChart_refresh_now(panel?: _PanelParam): void {
+  if (panel) webChartRefreshPanelAndChild(panel)
+  else webChartRefreshAll()
+}
+
+export function webChartRefreshAll(): void {
+  for (const panel of webChartPanelArray) webChart_RedrawPanel(panel)
+}
+
+export function webChartRefreshPanelAndChild(panel: _PanelParam | undefined): void {
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (!mainPanel) return
+  webChart_RedrawPanel(mainPanel)
+  for (const child of mainPanel.child) webChart_RedrawPanel(child)
+}
+
+services.redrawPanel = webChart_RedrawPanel
+services.refreshNow = webChart_refresh_now
+requestAnimationFrame(drawAnimation)

@@ -1,0 +1,42 @@
+/** What a panel paints, sorted into the layers of its picture. Found once for each redraw, since every anchor has to find its bar. */
+import { isDrawObjVisible } from '../objects/drawObj'
+import { isIndexNeedDraw } from '../objects/indicatorResults'
+import { checkPeriodVisible } from '../objects/periodVisibility'
+import { _drawObjArray } from '../state/engine'
+import type { _PanelParam, DrawObj } from '../state/records'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { isDrawType, isIndexType, isKLineDrawObj, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
+
+/** Painted over all others but the selected ones. */
+const drawObjectAtLast: readonly number[] = [webChart_ToolType.MEASURE]
+
+export interface PanelObjects {
+  /** From the lowest layer to the highest. */
+  readonly layers: readonly (readonly DrawObj[])[]
+  /** Drawings and indicators in the order of their creation; they may put tags on the price axis. */
+  readonly tagged: readonly DrawObj[]
+}
+
+export function findPanelObjects(panel: _PanelParam): PanelObjects {
+  const unselected: DrawObj[] = []
+  const series: DrawObj[] = []
+  const last: DrawObj[] = []
+  const selected: DrawObj[] = []
+  const tagged: DrawObj[] = []
+  for (const obj of _drawObjArray) {
+    const { type, status } = obj
+    // The display canvas shows what is being edited.
+    if (status === webChart_DrawObjStatus.edit_ing || !checkPeriodVisible(obj, panel)) continue
+    if (drawObjectAtLast.includes(type) && obj.belong === panel.name) {
+      last.push(obj)
+    } else if (isKLineDrawObj(obj) || isKLineEvent(obj)) {
+      if (obj.draw_where === panel.name) series.push(obj)
+    } else if (isIndexType(obj) ? isIndexNeedDraw(obj, panel) : isDrawType(obj) && isDrawObjVisible(obj, panel)) {
+      const isMarked = status === webChart_DrawObjStatus.be_selected || status === webChart_DrawObjStatus.be_hover
+      const layer = isMarked ? selected : unselected
+      layer.push(obj)
+      tagged.push(obj)
+    }
+  }
+  return { layers: [unselected, series, last, selected], tagged }
+}

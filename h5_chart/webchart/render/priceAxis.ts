@@ -1,0 +1,72 @@
+/** The price axis of a panel: a label at each grid row, then the price lines and the tags of levels and drawings. */
+import { getValueByY } from '../axes/priceScale'
+import { setContext } from '../paint/lineStyle'
+import { _webchart_panel_maxYaxis_width } from '../state/engine'
+import type { _PanelParam } from '../state/records'
+import { page } from '../vocabulary/page'
+import { getYaxisTextByprecision, setAxisWidth } from './axisWidth'
+import { changeBtnPosition } from './boxButtons'
+import { gridRows, isOnFoot } from './grid'
+import { webchart_horizontalLine_text_in_yaxis } from './objectTags'
+import { findPanelObjects, type PanelObjects } from './panelObjects'
+import { drawNewPriceList } from './priceLines'
+import { _set_mainPanel_some_default_options } from './styleDefaults'
+
+type Context = CanvasRenderingContext2D
+
+interface Label {
+  y: number
+  text: string
+}
+
+/** `objects` are those that the same redraw has found, when there is one. */
+export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: PanelObjects): void {
+  if (!panel.y_axis.visibility) return
+  const mainPanel = _set_mainPanel_some_default_options(panel)
+  if (!mainPanel) return
+
+  const zero = (0).toFixed(panel.y_axis.precision)
+  const labels: Label[] = []
+  let widest = 0
+  for (const y of gridRows(panel)) {
+    if (y <= 0) break
+    const price = getValueByY(y, panel)
+    widest = Math.max(widest, getYaxisTextByprecision(ctx, price, panel.y_axis).tw ?? 0)
+    if (!isOnFoot(y, panel)) labels.push({ y, text: Number(price) === 0 ? zero : price })
+  }
+  if (widest > _webchart_panel_maxYaxis_width[mainPanel.name]) {
+    widenAxis(mainPanel, widest)
+    // The legend places its separators anew, once this redraw is over.
+    setTimeout(() => page.webchart_resize_setPannelListLine?.(panel.name))
+    return
+  }
+  drawAxis(ctx, panel, mainPanel, labels)
+  drawNewPriceList(ctx, panel)
+  webchart_horizontalLine_text_in_yaxis(ctx, panel, (objects ?? findPanelObjects(panel)).tagged)
+}
+
+/** Gives every panel of a chart the room that a new label needs, and paints their axes anew. */
+function widenAxis(mainPanel: _PanelParam, width: number): void {
+  _webchart_panel_maxYaxis_width[mainPanel.name] = width
+  // A countdown may have asked for more than the labels need.
+  setAxisWidth(mainPanel, Math.max(width, mainPanel.y_axis.width))
+  changeBtnPosition(mainPanel)
+  for (const panel of [mainPanel, ...mainPanel.child]) {
+    const ctx = panel.offscreenCanvas.getContext('2d')
+    if (ctx) _drawYaxisInPanel(ctx, panel)
+  }
+}
+
+function drawAxis(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, labels: readonly Label[]): void {
+  const { y_axis, width, height } = panel
+  const left = width - y_axis.width
+  const halfText = (Number.parseInt(y_axis.fontSize, 10) - 2) / 2
+  ctx.clearRect(left, 0, y_axis.width, height)
+  setContext(ctx, {
+    font: `${y_axis.fontSize} ${y_axis.fontFamily}`,
+    textBaseline: 'top',
+    textAlign: 'left',
+    fillStyle: mainPanel._themeOption.foregroundColor,
+  })
+  for (const { y, text } of labels) ctx.fillText(text, left + y_axis.wPtTag + y_axis.font_x_offset, y - halfText)
+}

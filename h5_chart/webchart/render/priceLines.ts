@@ -1,0 +1,155 @@
+/**
+ * The lines of the current bid, ask and last price across the plot, their tags on the price axis, and under the last price
+ * the time that is left of the current bar.
+ */
+import { getYaxisValue } from '../axes/priceScale'
+import { getFillColorByLineColor } from '../paint/colours'
+import { crispPen } from '../paint/crisp'
+import { setContext, setLineStyle } from '../paint/lineStyle'
+import { _draw_round_rect } from '../paint/primitives'
+import { textWidth } from '../paint/text'
+import { engine } from '../state/engine'
+import type { _PanelParam, LineStyle } from '../state/records'
+import { services } from '../state/services'
+import { webChart_FrameParam } from '../state/themes'
+import { twoDigits } from '../time/dates'
+import { DAY, HOUR, MINUTE, SECOND } from '../time/lengths'
+import { webChartPanelType } from '../vocabulary/enumerations'
+import { webchart_changePanel_yAxisWidth } from './axisWidth'
+import { plotHeight } from './grid'
+import { _set_mainPanel_some_default_options } from './styleDefaults'
+
+type Context = CanvasRenderingContext2D
+
+/** Paints the price lines of a main panel; other panels have none. */
+export function drawNewPriceList(ctx: Context, panel: _PanelParam): void {
+  if (panel.panel_type !== webChartPanelType.main) return
+  _set_mainPanel_some_default_options(panel)
+  // Charts may have been saved before these switches existed.
+  panel.buyPriceLine_visibility ??= false
+  panel.sellPriceLine_visibility ??= false
+  panel.newPrice_visibility ??= true
+  panel.kLine_finish_time_visibility ??= true
+
+  const { c = 0, buy = 0, sell = 0 } = panel._newPrice_obj ?? {}
+  if (panel.buyPriceLine_visibility && buy) drawPrice(ctx, panel, buy, panel._buyPrice_line)
+  if (panel.sellPriceLine_visibility && sell) drawPrice(ctx, panel, sell, panel._sellPrice_line)
+  if (c) {
+    const countsDown = panel.kLine_finish_time_visibility && engine.webChart_ReplayMode === 0
+    const finishTime = countsDown ? formatFinishTime(panel) : null
+    drawPrice(ctx, panel, c, panel._closePrice_line, panel.newPrice_visibility, finishTime)
+    createFinishTimeRunner(panel, finishTime)
+  }
+}
+
+function drawPrice(
+  ctx: Context,
+  panel: _PanelParam,
+  price: number,
+  styles: LineStyle,
+  isShown = true,
+  finishTime: string | null = null,
+): void {
+  const y = getYaxisValue(price, panel)
+  if (y >= plotHeight(panel)) return
+  const maxX = panel.width - panel.y_axis.width
+  if (isShown) drawDashLine(ctx, { styles, minX: 0, maxX, y })
+  drawRectText(ctx, { text: isShown ? price : null, finishTime, panelParam: panel, styles, maxX, y })
+}
+
+interface PriceLine {
+  styles: LineStyle
+  minX: number
+  maxX: number
+  y: number
+}
+
+/** One horizontal line, 1 px wide whatever its style says. */
+export function drawDashLine(ctx: Context, { styles, minX, maxX, y }: PriceLine): void {
+  const pen = crispPen(ctx, 1)
+  setContext(ctx, { strokeStyle: styles.lineColor, lineWidth: pen.lineWidth })
+  setLineStyle(ctx, styles.lineStyle, 1)
+  ctx.beginPath()
+  ctx.moveTo(minX, pen.before(y))
+  ctx.lineTo(maxX, pen.before(y))
+  ctx.stroke()
+  ctx.setLineDash([])
+}
+
+interface PriceTag {
+  text: number | null
+  finishTime: string | null
+  panelParam: _PanelParam
+  styles: LineStyle
+  /** The left edge of the price axis. */
+  maxX: number
+  y: number
+}
+
+/** A tag on the price axis: the price, the countdown, or the one above the other. The first line stands at the price. */
+export function drawRectText(ctx: Context, { text, finishTime, panelParam, styles, maxX, y }: PriceTag): void {
+  if (text === null && !finishTime) return
+  const { y_axis, _themeOption } = panelParam
+  const price = text?.toFixed(y_axis.precision ?? 3)
+  const lineHeight = Number.parseInt(y_axis.fontSize, 10)
+  const margin = y_axis.font_x_offset
+  setContext(ctx, { font: `${y_axis.fontSize} ${y_axis.fontFamily}`, textAlign: 'left', textBaseline: 'middle' })
+  const countdownWidth = finishTime ? textWidth(ctx, finishTime) : 0
+  const left = maxX + y_axis.wPtTag
+  const top = crispPen(ctx, 1).snap(y - lineHeight / 2 - margin)
+  const box = {
+    x: left,
+    y: top,
+    w: Math.max(price ? textWidth(ctx, price) : 0, countdownWidth) + 2 * margin,
+    h: 2 * margin + lineHeight * (price && finishTime ? 2 : 1),
+    r: webChart_FrameParam.radius,
+  }
+  _draw_round_rect(ctx, box, { fill: styles.lineColor })
+
+  const { crossTipTextColor } = _themeOption
+  if (price) {
+    setContext(ctx, { fillStyle: crossTipTextColor })
+    ctx.fillText(price, left + margin, y)
+  }
+  if (!finishTime) return
+  setContext(ctx, { fillStyle: getFillColorByLineColor(crossTipTextColor, 80) ?? crossTipTextColor })
+  ctx.fillText(finishTime, left + margin, price ? y + lineHeight + 2 : y)
+  webchart_changePanel_yAxisWidth(panelParam, { toWidth: countdownWidth })
+}
+
+/** The time until the newest bar closes: days and hours, or a clock. Null when less than a second is left. */
+export function formatFinishTime(panel: _PanelParam): string | null {
+  const remaining = (panel.x_stand_array[0]?.e ?? 0) - Date.now()
+  if (remaining < SECOND) return null
+  const days = Math.floor(remaining / DAY)
+  const hours = Math.floor(remaining / HOUR) % 24
+  if (days > 0) return `${days}d ${hours}h`
+  const minutesAndSeconds = [Math.floor(remaining / MINUTE) % 60, Math.floor(remaining / SECOND) % 60]
+  return (hours > 0 ? [hours, ...minutesAndSeconds] : minutesAndSeconds).map(twoDigits).join(':')
+}
+
+/** The chart whose countdown runs; there is one loop on the page, and it serves the chart that was painted last. */
+let finishTimePanel: _PanelParam | null = null
+let isRunning = false
+let lastRunnerSecond: number | undefined
+
+/** Redraws a chart once a second for as long as it paints a countdown. */
+export function createFinishTimeRunner(panel: _PanelParam, finishTime: string | null): void {
+  finishTimePanel = finishTime ? panel : null
+  if (!finishTimePanel || isRunning) return
+  isRunning = true
+  requestAnimationFrame(refreshEverySecond)
+}
+
+function refreshEverySecond(frameTime: number): void {
+  if (!finishTimePanel) {
+    isRunning = false
+    lastRunnerSecond = undefined
+    return
+  }
+  requestAnimationFrame(refreshEverySecond)
+  const second = Math.floor(frameTime / 1000)
+  if (second === lastRunnerSecond) return
+  lastRunnerSecond = second
+  services.refreshNow(finishTimePanel)
+}

@@ -1,0 +1,56 @@
+/** The time axis at the foot of a chart: a label under each grid column, and the time tags of drawings. */
+import { getElement } from '../bars/barStore'
+import { getTimestampInPanel } from '../bars/futureSlots'
+import { crispPen } from '../paint/crisp'
+import { setContext } from '../paint/lineStyle'
+import { textWidth } from '../paint/text'
+import { webChart_OperateHabit } from '../state/engine'
+import type { _PanelParam } from '../state/records'
+import { axisX_time_text_format } from '../time/axisText'
+import { webChartPanelType } from '../vocabulary/enumerations'
+import type { GridColumn } from './grid'
+import { webchart_drawTimeMsg_in_xaxis } from './objectTags'
+import { _set_mainPanel_some_default_options } from './styleDefaults'
+
+export function _drawXaxisInPanel(
+  ctx: CanvasRenderingContext2D,
+  panel: _PanelParam,
+  columns: readonly GridColumn[],
+): void {
+  const mainPanel = _set_mainPanel_some_default_options(panel)
+  if (!mainPanel) return
+  const { x_axis, y_axis, width, height } = panel
+  const isAlone = !panel.child.some((child) => child.panel_type === webChartPanelType.w_child)
+  if (panel === mainPanel && isAlone) {
+    x_axis.visibility = true
+    panel.axisXY_rightBottom_cross_visibility = true
+  }
+  if (!x_axis.visibility) return
+
+  const top = height - x_axis.height
+  ctx.clearRect(0, top, width, x_axis.height)
+  setContext(ctx, {
+    font: `${x_axis.fontSize} ${x_axis.fontFamily}`,
+    textBaseline: 'top',
+    textAlign: 'left',
+    fillStyle: mainPanel._themeOption.foregroundColor,
+  })
+  const { snap } = crispPen(ctx, 1)
+  const labelTop = snap(top + x_axis.hPtTag + x_axis.font_y_offset)
+  // A label is short when the one to its left names the day.
+  const fromLeft = [...columns].reverse()
+  fromLeft.forEach(({ x, xIdx }, i) => {
+    const slot = getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))
+    const text = axisX_time_text_format({
+      time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
+      period: mainPanel.period,
+      offsetHours: mainPanel.cur_utc,
+      i,
+      panelParam: mainPanel,
+    })
+    ctx.fillText(text, snap(x - textWidth(ctx, text) / 2), labelTop)
+  })
+
+  webchart_drawTimeMsg_in_xaxis(ctx, panel)
+  ctx.clearRect(width - y_axis.width, top, y_axis.width, x_axis.height)
+}
