@@ -77,9 +77,12 @@ function indexOfTime(time: number, main: _PanelParam): number | undefined {
   const bars = barsOfPanel(main)
   const newest = bars[0]
   const oldest = bars.at(-1)
-  if (!newest || !oldest || (time >= newest.te && time !== newest.t)) return indexOfFutureTime(time, main.x_stand_array)
-  if (time >= oldest.t) return findBarIndexByTime(bars, time)
-  return bars.length - 1 + Math.floor((oldest.t - time) / getPeriodDate(main.period).v)
+  if (newest && oldest) {
+    if (time < oldest.t) return bars.length - 1 + Math.floor((oldest.t - time) / getPeriodDate(main.period).v)
+    // A tick's bar may end when it begins.
+    if (time < newest.te || time === newest.t) return findBarIndexByTime(bars, time)
+  }
+  return indexOfFutureTime(time, main.x_stand_array)
 }
 
 /** `slots` begins with the newest bar's own, index 0. */

@@ -28,8 +28,9 @@ export function webChart_addNewSuperpositionPoints(
   symbolId: string,
   point: readonly number[],
 ): void {
-  const bars = panel && webChart_GetSuperpositionPoints(panel.name, symbolId)
-  if (!bars?.length) return
+  if (!panel) return
+  const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
+  if (bars.length === 0) return
   const live = getPointObj(point)
   const contains = ({ s, e }: TimeSlot): boolean => s <= live.t && live.t < e
   const current = getTimestampInPanel(0, panel)

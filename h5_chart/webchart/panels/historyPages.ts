@@ -56,7 +56,7 @@ function mergePage(bars: KLinePoint[], page: KLinePoint[], isOlder: boolean, isT
 /** Several ticks may share a time, so repeated ones are told by their number: as many as the page has, from its oldest on. */
 function dropRepeatedTicks(bars: KLinePoint[], page: readonly KLinePoint[]): void {
   const oldest = page[page.length - 1].t
-  const end = findBarIndexByTime(bars, oldest) + 1
+  const end = findBarIndexByTime(bars, oldest - 1)
   if (bars[end - 1]?.t !== oldest) return
   const begin = Math.max(end - page.length, 0)
   bars.splice(begin, end - begin)
