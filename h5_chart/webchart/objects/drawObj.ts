@@ -143,16 +143,18 @@ export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean 
   return left <= panel.width && right > 0
 }
 
-/** False when the time lies in none of the prepared slots; the point then has no x. */
+/** The slot that holds the point's time; none when the time axis doesn't reach there. */
+function slotOfPoint({ t }: DrawPoint, panel: _PanelParam): number | undefined {
+  const index = t === undefined ? 'N/A' : webChart_getXInPanelByTimeStamp(t, panel, true)
+  return index === 'N/A' ? undefined : index
+}
+
+/** False when the point has no place on the time axis; it then has no x. */
 function placeAtTime(point: DrawPoint, panel: _PanelParam): boolean {
-  const index = webChart_getXInPanelByTimeStamp(point.t ?? Number.NaN, panel, true)
-  if (typeof index !== 'number') {
-    point.x = Number.NaN
-    return false
-  }
-  point.xIdx = index
-  point.x = getXValueByIdx(index, panel)
-  return true
+  const index = slotOfPoint(point, panel)
+  if (index !== undefined) point.xIdx = index
+  point.x = index === undefined ? Number.NaN : getXValueByIdx(index, panel)
+  return index !== undefined
 }
 
 /** From display pixels to times and prices, when a drawing is finished or a drag of it ends. */
@@ -189,8 +191,5 @@ export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelPara
 
 /** Bars came or went in front of a stroke's own: its points find theirs again by their times. */
 export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
-  for (const point of drawObj.points) {
-    const index = webChart_getXInPanelByTimeStamp(point.t ?? Number.NaN, panel, true)
-    if (typeof index === 'number') point.xIdx = index
-  }
+  for (const point of drawObj.points) point.xIdx = slotOfPoint(point, panel) ?? point.xIdx
 }

@@ -10,7 +10,6 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { drawHideType } from '../vocabulary/enumerations'
 import { isDrawType, isIndexType, isKLineEvent, webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { anchorBrushStroke, isBrushStroke } from './drawObj'
 import { guarded } from './guard'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 import { checkPeriodVisible } from './periodVisibility'
@@ -99,24 +98,19 @@ export function webChart_CalcAllIndexData(mainPanelName: string, force = false):
   guarded(panel, () => calcWhenNeeded(computed, panel, force, (first, width) => display.calc(first, width)))
 }
 
-/** Every drawing of a chart whose place or data depend on the stored bars; called after each page of them. */
+/** Every drawing of a chart that computes data from the bars; called after each page of them. */
 export function webChart_CalcAllDrawObj(mainPanelName: string): void {
   const panel = webChart_GetPanelParamByName(mainPanelName)
   if (!panel) return
   for (const obj of webChart_GetAllDrawIndexFromPanel(mainPanelName)) {
-    if (isDrawType(obj)) guarded(obj, () => recalculateDrawing(obj, panel))
+    if (isDrawType(obj)) guarded(obj, () => drawToolModules.find(obj.type)?.reCalc?.(obj, panel))
   }
   services.refreshNow(panel)
 }
 
 export function webChart_CalcDrawObj(obj: DrawObj, panel: _PanelParam): void {
-  recalculateDrawing(obj, panel)
-  services.redrawPanel(panel)
-}
-
-function recalculateDrawing(obj: DrawObj, panel: _PanelParam): void {
-  if (isBrushStroke(obj)) anchorBrushStroke(obj, panel)
   drawToolModules.find(obj.type)?.reCalc?.(obj, panel)
+  services.redrawPanel(panel)
 }
 
 /** Forgets what an indicator has computed. Its next calculation starts afresh. */

@@ -1,0 +1,17 @@
+/** Tells the app that a chart has changed, so that it saves it. */
+import { webChart_sendMsg } from '../state/messages'
+import { webChart_msgType } from '../vocabulary/enumerations'
+
+export const webChart_RecordOperationType = {
+  NEW_ONE: 0,
+  MODIFY: 1,
+  REMOVE_ONE: 2,
+  REMOVE_ALL: 3,
+  CREATE_ALL: 4,
+} as const
+type RecordOperationType = (typeof webChart_RecordOperationType)[keyof typeof webChart_RecordOperationType]
+
+/** The message goes out once the user's whole action is done. Which kind of change it was makes no difference to it. */
+export function webChartRecordNewOperation(_type?: RecordOperationType): void {
+  setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {}))
+}

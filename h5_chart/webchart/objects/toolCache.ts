@@ -1,0 +1,12 @@
+/** What drawing tools remember of a drawing between its paint and its hit test, by the drawing's name. */
+import { indexDataMap } from '../state/engine'
+import type { DrawObj } from '../state/records'
+
+/** Each tool replaces its entry with every paint and knows what it holds. */
+export const _tool_drawData_cache: Record<string, unknown> = {}
+
+export function webchart_clearToolDrawData(drawObj: DrawObj): void {
+  indexDataMap[drawObj.name]?.destroyed?.(drawObj)
+  delete indexDataMap[drawObj.name]
+  delete _tool_drawData_cache[drawObj.name]
+}

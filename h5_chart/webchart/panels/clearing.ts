@@ -1,0 +1,35 @@
+/** Empties a chart before other bars come: another symbol or period, a reload, the end of a replay. */
+import { webChart_ClearIndexData } from '../objects/indicatorResults'
+import { webChart_clearKLineEventList } from '../objects/kLineEvents'
+import { webChartUnselectedAll } from '../objects/selection'
+import { webChart_clearCrossLine } from '../render/crosshair'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { _drawObjArray, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import { drawOverType, webchart_default_offsetX } from '../vocabulary/enumerations'
+import { webChartCancelCurDrawing } from './currentTool'
+import { webChart_ShowNoData } from './overlays'
+
+/** The chart's objects stay, without what was computed from the old bars. */
+export function webChart_ClearPointsInPanel(mainPanelName: string): void {
+  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
+  if (!mainPanel) return
+  webChart_ShowNoData(mainPanelName, 0)
+  webChartUnselectedAll()
+  webChartCancelCurDrawing(drawOverType.OTHER)
+  webChart_clearCrossLine(mainPanel)
+  webChart_clearKLineEventList(mainPanelName)
+  delete panelPointsMap[mainPanelName]
+  delete panelSuperpositionPointsMap[mainPanelName]
+  mainPanel.x_stand_array = []
+  mainPanel.new_data_count = 0
+  for (const panel of [mainPanel, ...mainPanel.child]) {
+    panel.xOffset = webchart_default_offsetX
+    panel.xOffset_prev = webchart_default_offsetX
+    panel.yOffset = 0
+    panel.yOffset_prev = 0
+    panel.y_axis.calc_value_finish = false
+  }
+  for (const obj of _drawObjArray) if (obj.belong === mainPanelName) webChart_ClearIndexData(obj)
+  webChart_refresh_now(mainPanel)
+}

@@ -1,0 +1,29 @@
+/** The tool that the next touch works with, and giving up a drawing before it is finished. */
+import { webChart_refresh_now } from '../render/frameLoop'
+import { clearDisplayCanvas } from '../state/canvas'
+import { engine, webChartPanelArray } from '../state/engine'
+import { webChart_sendMsg } from '../state/messages'
+import { type DrawOverType, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+
+/** Without a tool, the pointer comes back. A drawing in progress is dropped. */
+export function webChart_SetCurrentToolType(type?: number): void {
+  engine._curDrawingToolType = type || engine._prevToolType
+  if (type !== webChart_ToolType.ICON) engine._webchart_icon_model_item_select_options = null
+  engine._curDrawingObj = null
+  clearDisplayCanvas()
+}
+
+export function webChartCancelCurDrawing(reason: DrawOverType): void {
+  const drawObj = engine._curDrawingObj
+  const mainPanel = webChartPanelArray.find((panel) => panel.panel_type === webChartPanelType.main)
+  if (mainPanel) {
+    mainPanel.continuousDraw = false
+    if (drawObj) webChart_refresh_now(mainPanel)
+  }
+  webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj, drawOverType: reason })
+  webChart_SetCurrentToolType()
+}
+
+/** Fingers have no cursor: part of the engine's vocabulary, without effect on touch screens. */
+export function webchart_set_cursor(_cursor?: string | number): void {}

@@ -1,0 +1,27 @@
+/** Hides or locks what lies on a chart. Both hold while the chart is open and are not saved. */
+import { webChartUnselectedAll } from '../objects/selection'
+import { engine } from '../state/engine'
+import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_sendMsg } from '../state/messages'
+import { type DrawHideType, webChart_msgType } from '../vocabulary/enumerations'
+import { isDrawType } from '../vocabulary/toolTypes'
+
+export function webChart_SetGraphHidden(mainPanelName: string, hideType: DrawHideType): void {
+  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
+  if (!mainPanel) return
+  for (const panel of [mainPanel, ...mainPanel.child]) panel.hide_type = hideType
+  webChartUnselectedAll()
+  webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '2')
+  webChart_sendMsg(webChart_msgType.PANEL_HIDE_CHANGE, mainPanel)
+  engine.need_refresh = true
+}
+
+/** Locks every drawing of a chart, or unlocks them all, also those that were locked one by one. */
+export function webChart_SetEditLock(mainPanelName: string, isLocked: boolean): void {
+  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
+  if (!mainPanel) return
+  for (const panel of [mainPanel, ...mainPanel.child]) panel.draw_edit_lock = isLocked
+  for (const obj of webChart_GetAllDrawIndexFromPanel(mainPanelName)) if (isDrawType(obj)) obj.lock = isLocked
+  webChart_sendMsg(webChart_msgType.PANEL_LOCK_CHANGE, mainPanel)
+  engine.need_refresh = true
+}
