@@ -1,0 +1,49 @@
+import { afterEach, expect, test } from 'vitest'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { kLineEventType } from '../vocabulary/enumerations'
+import { webChart_addKLineEventList, webChart_clearKLineEventList, webChart_getKLineEventList } from './kLineEvents'
+
+const { FINANCE, REPORT } = kLineEventType
+
+afterEach(() => {
+  clearCharts()
+  webChart_clearKLineEventList('p')
+})
+
+test.each([
+  {
+    event: 'a report',
+    period: 'H1',
+    utc: 0,
+    type: REPORT,
+    time: '2024-03-05T14:30:07Z',
+    at: '2024-03-05T00:00:07.000Z',
+  },
+  { event: 'a report', period: 'M5', utc: -5, type: REPORT, time: '2024-03-05T02:30Z', at: '2024-03-04T05:00:00.000Z' },
+  { event: 'a report', period: 'D1', utc: 0, type: REPORT, time: '2024-03-05T14:30Z', at: '2024-03-05T14:30:00.000Z' },
+  {
+    event: 'economic data',
+    period: 'H1',
+    utc: 0,
+    type: FINANCE,
+    time: '2024-03-05T14:30Z',
+    at: '2024-03-05T14:30:00.000Z',
+  },
+])('$event of $time shows at $at on $period', ({ period, utc, type, time, at }) => {
+  addPanel('p', [], { period }).trading_session.utc = utc
+  webChart_addKLineEventList('p', [{ type, time: Date.parse(time) }])
+  expect(webChart_getKLineEventList('p').map((event) => new Date(event.time).toISOString())).toEqual([at])
+})
+
+test('gives the events of the bars shown and of the 15 days after them', () => {
+  const day = 86_400_000
+  const bars = makeBars(9, Date.UTC(2024, 2, 9), day)
+  const times = ['2024-02-29T23:59Z', '2024-03-01T00:00Z', '2024-03-24T23:59Z', '2024-03-25T00:00Z'].map(Date.parse)
+  webChart_addKLineEventList(
+    'p',
+    times.map((time) => ({ type: FINANCE, time })),
+  )
+  expect(webChart_getKLineEventList('p', bars).map(({ time }) => time)).toEqual(times.slice(1, 3))
+  expect(webChart_getKLineEventList('p')).toHaveLength(4)
+  expect(webChart_getKLineEventList('other', bars)).toEqual([])
+})
