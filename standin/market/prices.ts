@@ -29,8 +29,8 @@ interface Piece extends Bar {
 export const ticksPerSecond = 2
 /** Ticks in each part of a day, of a half hour and of a minute. */
 const partTicks = [1800 * ticksPerSecond, 60 * ticksPerSecond, 1]
-/** Prices worked out for each part; a bar's body and wicks come from them. A tick has one. */
-const pricesInPart = [4, 4, 1]
+/** How often the price moves from one part to the next: a bar's body and wicks come from these moves. */
+const movesInPart = [8, 6, 1]
 /** Pieces that stay split. Older ones are split again when they are needed. */
 const piecesKept = 2000
 
@@ -144,17 +144,19 @@ function split(piece: Piece): Piece[] {
   const weights = new Float64Array(count)
   for (let i = 0; i < count; i++) weights[i] = (0.5 + chance()) * (depth === 0 ? bustle(i / count) : 1)
   const total = weights.reduce((sum, weight) => sum + weight, 0)
-  const each = pricesInPart[depth]
-  const prices = pathThrough(piece, weights, total, each, chance)
+  const moves = movesInPart[depth]
+  // A half hour or a minute opens at the last one's close; a tick is a single price.
+  const inside = moves > 1 ? moves : 0
+  const prices = pathThrough(piece, (count - 1) * moves + inside, weights, total, chance)
   const parts = new Array<Piece>(count)
   let done = 0
   let volume = 0
   let turnover = 0
   for (let i = 0; i < count; i++) {
-    const first = i * each
+    const first = i * moves
     let high = prices[first]
     let low = high
-    for (let k = first + 1; k < first + each; k++) {
+    for (let k = first + 1; k <= first + inside; k++) {
       if (prices[k] > high) high = prices[k]
       else if (prices[k] < low) low = prices[k]
     }
@@ -165,7 +167,7 @@ function split(piece: Piece): Piece[] {
       open: prices[first],
       high,
       low,
-      close: prices[first + each - 1],
+      close: prices[first + inside],
       volume: volumeSoFar - volume,
       turnover: turnoverSoFar - turnover,
       ticks,
@@ -182,12 +184,11 @@ function split(piece: Piece): Piece[] {
 /** Prices that start at the bar's open, end at its close, touch its high and its low, and never leave it. */
 function pathThrough(
   { open, high, low, close }: Bar,
+  last: number,
   weights: Float64Array,
   total: number,
-  each: number,
   chance: () => number,
 ): Int32Array {
-  const last = weights.length * each - 1
   const somewhere = () => 1 + Math.floor(chance() * (last - 1))
   const placeOf = (price: number) => (price === open ? 0 : price === close ? last : somewhere())
   const highAt = placeOf(high)
@@ -203,19 +204,20 @@ function pathThrough(
   const path = new Int32Array(last + 1)
   const walk = new Float64Array(last + 1)
   const range = high - low
+  const perMove = weights.length / last
   for (let i = 1; i < fixed.length; i++) {
     const from = fixed[i - 1]
     const to = fixed[i]
     const steps = to.at - from.at
     let wandered = 0
     for (let at = from.at + 1; at <= to.at; at++) {
-      wandered += bell(chance) * Math.sqrt(weights[Math.floor(at / each)] / (total * each))
+      wandered += bell(chance) * Math.sqrt((weights[Math.floor((at - 1) * perMove)] * perMove) / total)
       walk[at] = wandered
     }
     // Lead the walk to where it has to arrive, and bend it back wherever it would leave the bar.
     for (let at = from.at + 1; at < to.at; at++) {
       const part = (at - from.at) / steps
-      const price = from.price + (to.price - from.price) * part + (walk[at] - wandered * part) * range * 0.6
+      const price = from.price + (to.price - from.price) * part + (walk[at] - wandered * part) * range * 0.7
       path[at] = bend(Math.round(price), low, high)
     }
     path[from.at] = from.price

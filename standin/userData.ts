@@ -1,0 +1,67 @@
+/**
+ * What users keep on the server: periods, settings, templates, saved charts, favourites and orders. It lives in one file,
+ * which is replaced as a whole, so that a crash in the middle of writing loses nothing.
+ */
+import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
+import { rename, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { OrderRecord } from './services/orders'
+import type { StoredPeriod } from './services/periods'
+
+type Fields = Record<string, unknown>
+
+export interface UserData {
+  nextId: number
+  periods: StoredPeriod[]
+  settings: Fields
+  chartTemplates: (Fields & { id: number; name: string })[]
+  drawTemplates: { id: number; name: string; type: number; content: string }[]
+  chartSync: boolean
+  charts: (Fields & { name: string })[]
+  favourites: string[]
+  orders: OrderRecord[]
+}
+
+export class UserStore {
+  private readonly users: Record<string, UserData>
+  private writing: Promise<void> = Promise.resolve()
+  private isWaiting = false
+
+  /** Without a file everything is kept in memory. `fresh` makes the data of a user who comes for the first time. */
+  constructor(
+    private readonly file: string | undefined,
+    private readonly fresh: (uid: string) => UserData,
+  ) {
+    this.users = file && existsSync(file) ? readUsers(file) : {}
+    if (file) mkdirSync(dirname(file), { recursive: true })
+  }
+
+  of(uid: string): UserData {
+    this.users[uid] ??= this.fresh(uid)
+    return this.users[uid]
+  }
+
+  /** Settles once the file holds everything that has been changed so far. */
+  save(): Promise<void> {
+    const { file } = this
+    if (!file || this.isWaiting) return this.writing
+    this.isWaiting = true
+    const write = async () => {
+      this.isWaiting = false
+      await writeFile(`${file}.new`, JSON.stringify(this.users))
+      await rename(`${file}.new`, file)
+    }
+    this.writing = this.writing.then(write, write)
+    return this.writing
+  }
+}
+
+function readUsers(file: string): Record<string, UserData> {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch (error) {
+    renameSync(file, `${file}.unreadable`)
+    console.error(`${file} can't be read and was set aside as ${file}.unreadable: ${error}`)
+    return {}
+  }
+}
