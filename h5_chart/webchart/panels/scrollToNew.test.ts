@@ -1,0 +1,30 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { engine } from '../state/engine'
+import { webChart_registerMsgHandler } from '../state/messages'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_ScrollToNewKLine } from './scrollToNew'
+
+let isLoaded: true | undefined
+
+beforeEach(() => {
+  webChart_registerMsgHandler('chartDetail', (type) => (type === webChart_msgType.SCROLL_TO_NEW ? isLoaded : undefined))
+})
+afterEach(() => {
+  clearCharts()
+  webChart_registerMsgHandler('chartDetail')
+  engine.is_mouse_draging = false
+})
+
+test.each([
+  { state: 'with the newest bars loaded', loaded: true as const, xOffset: -43.7 },
+  { state: 'while the app loads them afresh', loaded: undefined, xOffset: 900 },
+  { state: 'in replay', loaded: undefined, isReplay: true, xOffset: -43.7 },
+  { state: 'during a drag', loaded: true as const, isDragging: true, xOffset: 900 },
+])('$state the view goes to $xOffset', ({ loaded, isReplay = false, isDragging = false, xOffset }) => {
+  const panel = addPanel('p', makeBars(500), { xOffset: 900, isReplay })
+  isLoaded = loaded
+  engine.is_mouse_draging = isDragging
+  webChart_ScrollToNewKLine('p')
+  expect(panel.xOffset).toBeCloseTo(xOffset, 9)
+})
