@@ -6,8 +6,7 @@ const frame = document.querySelector('iframe')
 const preview = document.querySelector('dialog')
 const pageSelect = document.querySelector('#page')
 const choices = ['langId', 'dark', 'colors'].map((id) => document.getElementById(id))
-const [languageSelect, themeSelect] = choices
-languageSelect.append(...languages.split(',').map((name, id) => new Option(name, id)))
+choices[0].append(...languages.split(',').map((name, id) => new Option(name, id)))
 
 let fontLevel = 2
 
@@ -17,10 +16,7 @@ function open() {
   frame.src = `${pageSelect.value}?${query}`
 }
 
-for (const select of [pageSelect, ...choices]) {
-  // The theme changes under the open page, everything else needs a render.
-  select.addEventListener('change', () => (select === themeSelect ? frame.contentWindow.anhei(+select.value) : open()))
-}
+for (const select of [pageSelect, ...choices]) select.addEventListener('change', open)
 preview.addEventListener('click', () => preview.close())
 
 function showPicture(address) {

@@ -1,0 +1,171 @@
+/** The article page: one news article with the symbols it is about. */
+import {
+  clearRiskAndButtons,
+  showBody,
+  showButtons,
+  showPublication,
+  showRisk,
+  showSummary,
+  showTitle,
+  showTopics,
+  type Text,
+  textsIn,
+} from './blocks'
+import { el, fill, frameBlock, mainElement, show } from './dom'
+import { getpageHeight } from './height'
+import { ENGLISH } from './languages'
+import { applyLook, type Look, setPageLanguage } from './look'
+import { numberIn, priceText, rateText } from './numbers'
+import { findPriceCells } from './quotes'
+import type { NewsColorScheme, NewsDetail, StockModel } from './record'
+import { PHONE_TYPE, page } from './state'
+import { NULL_CELL } from './texts'
+
+const SOURCE_FIRST = 6
+const PRE_MARKET = 1
+
+interface ArticleCall extends Look {
+  news: NewsDetail | null
+  phoneType: number
+  utc: number
+  showRisk: unknown
+  seg1?: string
+  seg2?: string
+  minHeight?: number
+}
+
+/** The host's start call, in its order of arguments. */
+export function setHtmlText(
+  width: number | undefined,
+  news: NewsDetail | null,
+  phoneType: number,
+  langId: number,
+  utc: number,
+  showRisk: unknown,
+  _imgArg: unknown,
+  fontLevel: number,
+  dark: number | undefined,
+  colors: NewsColorScheme,
+  seg1?: string,
+  seg2?: string,
+  minHeight?: number,
+): void {
+  render({ width, news, phoneType, langId, utc, showRisk, fontLevel, dark, colors, seg1, seg2, minHeight })
+}
+
+function render(call: ArticleCall): void {
+  const { news, langId } = call
+  page.phoneType = call.phoneType
+  page.UTC = call.utc
+  page.langId = langId
+  setPageLanguage(langId)
+  if (!news) {
+    show(mainElement(), false)
+    return
+  }
+  applyLook(call)
+
+  // A record of another type has no article; what an earlier render left must not stand in for it.
+  const isArticle = (news.type ?? 1) === 1
+  mainElement().classList.toggle('nosep', isArticle)
+  show(frameBlock('nospcnews')!, isArticle)
+  clearRiskAndButtons()
+  if (!isArticle) return
+
+  const text = textsIn(langId)
+  const source = news.showNewsType === SOURCE_FIRST ? news.source : undefined
+  showPublication(news, langId, source, memberBadge(news, langId))
+  showTopics(news.topicColumnList, text)
+  showCalendarTip(news, text)
+  showTitle(news.title)
+  showSummary(news.summary, text)
+  showStocks(news.stockModelList, text)
+  showBody(news.content)
+  if (call.showRisk) {
+    showRisk(text)
+    showButtons(news, langId, ['news-detail', news.newsId, call.seg1, call.seg2])
+  }
+  findPriceCells()
+  getpageHeight(call.minHeight, news.newsId)
+}
+
+/** An iPhone host keeps all its files in one folder. */
+function memberBadge({ memberStatus, selectionStatus }: NewsDetail, langId: number): HTMLElement | undefined {
+  if (memberStatus !== 1 && selectionStatus !== 1) return undefined
+  const folder = page.phoneType === PHONE_TYPE.IOS ? '' : 'image/'
+  const file = langId === ENGLISH ? 'member_en.svg' : 'member_cn.svg'
+  return el('img', 'news_viplogo', { src: folder + file, alt: '' })
+}
+
+function showCalendarTip({ hasCalendar }: NewsDetail, text: Text): void {
+  const place = frameBlock('calendar_app')!
+  const [tip, link] = [text('news_tip_calendar_text1'), text('news_tip_calendar_text2')]
+  if (hasCalendar !== 1 || tip === NULL_CELL) {
+    fill(place)
+    return
+  }
+  const [before, after] = tip.split('{0}')
+  fill(place, el('div', 'calendar_box', {}, before, el('span', 'calendar_href', { role: 'link' }, link), after))
+}
+
+function showStocks(stocks: StockModel[] | null | undefined, text: Text): void {
+  const place = frameBlock('stock_box_app')!
+  for (const { stockId } of stocks ?? []) page.stockIdAll.add(stockId)
+  fill(place, !!stocks?.length && el('div', 'stock_boxs', {}, ...stocks.map((stock) => stockBox(stock, text))))
+}
+
+const NUMBER = 'denkuan ltr_arlang'
+
+function stockBox(stock: StockModel, text: Text): HTMLElement {
+  const { stockId, symbol, stockName, mainType, precision, close, changeRate } = stock
+  const change = numberIn(stock.change) ?? 0
+  const trend = change > 0 ? ' risecolor' : change < 0 ? ' fallcolor' : ''
+  return el(
+    'div',
+    `stock_box app_stock stock_box${stockId.toLowerCase()}`,
+    {
+      'data-mainType': mainType,
+      'data-id': stockId,
+      'data-symbol': symbol,
+      'data-precision': precision,
+      'data-close': close,
+    },
+    el('div', 'symbol_name', {}, `${symbolStr(symbol)}(${stockName})`),
+    el(
+      'div',
+      'symbol_infor',
+      {},
+      el(
+        'div',
+        'symbol_now',
+        {},
+        el('span', `close ${NUMBER}`, {}, priceText(close, precision)),
+        el('span', `rate ${NUMBER}${trend}`, {}, rateText(changeRate)),
+      ),
+      !['', '0'].includes(String(stock.marketStatusMore ?? '')) && extendedHours(stock, text),
+    ),
+  )
+}
+
+function extendedHours(stock: StockModel, text: Text): HTMLElement {
+  const [price, rate, label] =
+    Number(stock.marketStatusMore) === PRE_MARKET
+      ? ([stock.preMarketPrice, stock.preMarketChangeRate, 'market_front_post_short'] as const)
+      : ([stock.afterMarketPrice, stock.afterMarketChangeRate, 'market_after_post_short'] as const)
+  return el(
+    'div',
+    'symbol_other',
+    {},
+    el('span', `close ${NUMBER}`, {}, priceText(price, stock.precision)),
+    el(
+      'div',
+      'rate_box',
+      {},
+      el('span', `rate ${NUMBER}`, {}, rateText(rate)),
+      el('span', 'rate_text', {}, text(label)),
+    ),
+  )
+}
+
+/** The display form of a symbol's code. */
+export const symbolStr = (symbol: string) => symbol

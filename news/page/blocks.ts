@@ -1,0 +1,130 @@
+/** The blocks that an article and an opinion have in common. Each rewrites its place in the page's frame. */
+import { el, fill, frameBlock, show } from './dom'
+import { langeuageText, mhost } from './languages'
+import { articleMarkup, transferred } from './markup'
+import { loadDeytailImage, previewImage, repleaceImg, setVideoAttribute } from './media'
+import type { NewsAuthor, NewsDetail, TopicColumn } from './record'
+import type { NewsTexts } from './texts'
+import { timeAgo } from './time'
+
+export type Text = (key: keyof NewsTexts) => string
+
+export const textsIn =
+  (langId: number): Text =>
+  (key) =>
+    langeuageText[key][langId] ?? langeuageText[key][0]!
+
+/** `source` stands before the time where an article has no author, `badge` after the time. */
+export function showPublication(news: NewsDetail, langId: number, source?: string, badge?: HTMLElement): void {
+  const place = frameBlock('other_infor')!
+  const authors = news.authorList ?? []
+  const time = (...before: HTMLElement[]) =>
+    el(
+      'div',
+      'time_source',
+      {},
+      ...before,
+      el('span', 'time', {}, Number(news.pubTime) ? timeAgo(news.pubTime!, langId) : '--'),
+      badge,
+    )
+  if (authors.length > 1) {
+    const names = authors.map((author) => authorEntry(author, 'author_type'))
+    fill(place, el('div', 'resourcetime', {}, time()), el('div', 'author_tow', {}, ...names))
+  } else if (authors[0]) {
+    const name = authorEntry(authors[0], 'author_one')
+    fill(place, el('div', 'resourcetime', {}, name, el('div', 'analyst_one', {}, time())))
+  } else {
+    fill(place, source === undefined ? time() : time(el('span', 'resource_name', {}, source)))
+  }
+}
+
+const authorEntry = ({ id, authorType, headImage, authorName }: NewsAuthor, className: string) =>
+  el(
+    'div',
+    `${className} author_bts`,
+    { 'data-id': id, 'data-type': authorType },
+    el('img', '', { src: headImage?.url, alt: '' }),
+    el('span', 'resource', {}, authorName),
+  )
+
+export function showTopics(topics: TopicColumn[] | null | undefined, text: Text): void {
+  const place = frameBlock('opinions')!
+  if (!topics?.length) {
+    fill(place)
+    return
+  }
+  const boxes = topics.map(({ id, headImage, authorName }) =>
+    el(
+      'div',
+      'opinion_box',
+      {},
+      el('div', 'img_box', {}, el('img', '', { src: headImage?.url, alt: '' })),
+      el('h3', 'topic_title', {}, authorName),
+      el('div', 'go_topic', { 'data-id': id, role: 'button' }, text('uilib_look_over')),
+    ),
+  )
+  fill(place, el('div', 'opinion_boxs', {}, ...boxes))
+}
+
+export function showTitle(title: string | undefined): void {
+  frameBlock('news_title')!.innerHTML = transferred(title || '--')
+}
+
+export function showSummary(summary: string | undefined, text: Text): void {
+  const block = frameBlock('abstract')!
+  if (summary) {
+    fill(block.querySelector('.abstract_name')!, text('news_new_summary'))
+    fill(block.querySelector('.abstract_text')!, articleMarkup(summary))
+  }
+  show(block, !!summary)
+}
+
+export function showBody(content: string | undefined): void {
+  const body = frameBlock('news_details')!
+  fill(body, el('div', '', {}, articleMarkup(repleaceImg(content ?? ''))))
+  loadDeytailImage(body)
+  previewImage(body)
+  setVideoAttribute(body)
+}
+
+export function showRisk(text: Text): void {
+  const year = String(new Date().getFullYear())
+  fill(
+    frameBlock('risk_box')!,
+    el(
+      'div',
+      'risk_tips',
+      {},
+      el('p', 'risk_ltd', {}, text('tl_common_ltd_text').replace('%s%', year)),
+      el('p', 'risk_source', {}, text('tl_common_vn_source_text')),
+      el('p', 'risk_title', {}, text('news_risk_title')),
+      el('p', 'risk_text', {}, text('news_risk_text')),
+    ),
+  )
+}
+
+/** The address of the picture that a share shows when the article has none: the page file names it. */
+const defaultSharePicture = () => document.querySelector<HTMLLinkElement>('link[rel="image_src"]')?.href
+
+/** `segments`: the page's own path, the article's id and what the host adds. */
+export function showButtons(news: NewsDetail, langId: number, segments: (string | number | undefined)[]): void {
+  const text = textsIn(langId)
+  const path = segments.filter((segment) => segment !== undefined && segment !== null && segment !== '')
+  const button = (className: string, icon: string, label: string, attributes = {}) =>
+    el('div', `btn_type ${className}`, { ...attributes, role: 'button' }, el('i', `iconfont ${icon}`), label)
+  fill(
+    frameBlock('btn_box')!,
+    button('btn_font_size', 'icon-tl_size', text('news_detail_font_size')),
+    button('shear_btapp', 'icon-tl_shear', text('common_share'), {
+      'data-title': news.title,
+      'data-href': [mhost(langId), ...path].join('/'),
+      'data-pic': news.imageInfoModel?.url || defaultSharePicture(),
+      'data-brief': news.brief,
+    }),
+  )
+}
+
+export function clearRiskAndButtons(): void {
+  fill(frameBlock('risk_box')!)
+  fill(frameBlock('btn_box')!)
+}

@@ -1,0 +1,198 @@
+/**
+ * The price line on the opinion card: a canvas that a finger can read, zoom and move. Points stand at equal distances,
+ * whatever time lies between them.
+ */
+import { exactRange, roundedRange } from './chartRange'
+import { el, frameBlock } from './dom'
+import { page } from './state'
+import { themeColors } from './theme'
+import { formatDates } from './time'
+
+export interface MiniKlineData {
+  precision: number
+  /** Bar times in seconds. */
+  t: number[]
+  c: (number | string)[]
+  /** The highs say how many points there are. */
+  h: (number | string)[]
+}
+
+const LINE = '#2e8ae6'
+const AREA = ['rgba(70, 155, 240, 0.5)', 'rgba(70, 155, 240, 0)'] as const
+const FEWEST_POINTS = 5
+
+export class MiniChart {
+  private data: MiniKlineData = { precision: 0, t: [], c: [], h: [] }
+  private prices: number[] = []
+  /** The points in sight: the index of the first and how many. */
+  private view = { first: 0, count: 0 }
+  private hovered: number | null = null
+  private readonly canvas = el('canvas')
+  private readonly tip = el('div', 'tool_tip')
+  private pointFill = ''
+  /** Where the fingers went down, and whether the chart has them or still might be passed over by a scroll. */
+  private fingers: {
+    x: number
+    y: number
+    span: number
+    held: boolean
+    view: { first: number; count: number }
+  } | null = null
+
+  constructor(readonly place: HTMLElement) {
+    place.textContent = ''
+    place.append(this.canvas, this.tip)
+    this.tip.hidden = true
+    place.addEventListener('touchstart', (event) => this.touch(event), { passive: true })
+    place.addEventListener('touchmove', (event) => this.move(event), { passive: false })
+    place.addEventListener('touchend', (event) => this.release(event))
+    place.addEventListener('touchcancel', (event) => this.release(event))
+  }
+
+  show(data: MiniKlineData): void {
+    this.data = data
+    this.prices = data.h.map((_, n) => Number(Number(data.c[n]).toFixed(data.precision)))
+    this.view = { first: 0, count: this.prices.length }
+    this.pointFill = themeColors.setBgColor
+    this.hover(null)
+    this.resize()
+  }
+
+  resize(): void {
+    const { clientWidth, clientHeight } = this.place
+    const ratio = window.devicePixelRatio || 1
+    this.canvas.width = Math.round(clientWidth * ratio)
+    this.canvas.height = Math.round(clientHeight * ratio)
+    this.paint()
+  }
+
+  private range(): [number, number] {
+    const seen = this.prices.slice(Math.floor(this.view.first), Math.ceil(this.view.first + this.view.count))
+    const [min, max] = [Math.min(...seen), Math.max(...seen)]
+    return exactRange(min, max, this.data.precision) ?? roundedRange(min, max)
+  }
+
+  /** Centre of a point's slot, in CSS pixels. The plot ends 1 % before the right edge. */
+  private x(index: number): number {
+    return ((index + 0.5 - this.view.first) / this.view.count) * this.place.clientWidth * 0.99
+  }
+
+  private paint(): void {
+    const context = this.canvas.getContext('2d')
+    const { clientWidth: width, clientHeight: height } = this.place
+    if (!context || width === 0 || this.prices.length === 0) return
+    const ratio = this.canvas.width / width
+    context.setTransform(ratio, 0, 0, ratio, 0, 0)
+    context.clearRect(0, 0, width, height)
+
+    const [low, high] = this.range()
+    const [top, bottom] = [height * 0.05, height * 0.95]
+    const y = (price: number) => bottom - ((price - low) / (high - low || 1)) * (bottom - top)
+    const first = Math.max(0, Math.floor(this.view.first))
+    const last = Math.min(this.prices.length, Math.ceil(this.view.first + this.view.count)) - 1
+
+    context.beginPath()
+    for (let n = first; n <= last; n++) context.lineTo(this.x(n), y(this.prices[n]!))
+    context.strokeStyle = LINE
+    context.lineWidth = 1
+    context.lineJoin = 'round'
+    context.stroke()
+
+    context.lineTo(this.x(last), bottom)
+    context.lineTo(this.x(first), bottom)
+    const area = context.createLinearGradient(0, top, 0, bottom)
+    area.addColorStop(0, AREA[0])
+    area.addColorStop(1, AREA[1])
+    context.fillStyle = area
+    context.fill()
+
+    if (this.hovered === null) return
+    context.beginPath()
+    context.arc(this.x(this.hovered), y(this.prices[this.hovered]!), 3, 0, 2 * Math.PI)
+    context.fillStyle = this.pointFill
+    context.fill()
+    context.lineWidth = 2
+    context.stroke()
+  }
+
+  private hover(index: number | null): void {
+    this.hovered = index
+    this.tip.hidden = index === null
+    if (index === null) return
+    const { t, precision } = this.data
+    this.tip.textContent = ''
+    this.tip.append(
+      el('div', 'denkuan', {}, this.prices[index]!.toFixed(precision)),
+      el('div', '', {}, formatDates(t[index]! * 1000, 16, page.langId ?? 0)),
+    )
+    // Beside the finger, on the side that has room.
+    const x = this.x(index)
+    const { clientWidth } = this.place
+    this.tip.style.left = x < clientWidth / 2 ? `${x + 10}px` : `${x - 10 - this.tip.offsetWidth}px`
+  }
+
+  private touch(event: TouchEvent): void {
+    const grip = this.grip(event.touches)
+    this.fingers = { ...grip, held: event.touches.length > 1, view: { ...this.view } }
+    this.point(grip.x)
+  }
+
+  private move(event: TouchEvent): void {
+    const from = this.fingers
+    if (!from) return
+    const { x, y, span } = this.grip(event.touches)
+    if (!from.held && Math.abs(y - from.y) > Math.abs(x - from.x)) {
+      this.letGo()
+      return
+    }
+    from.held = true
+    if (event.cancelable) event.preventDefault()
+    const slots = (pixels: number) => pixels / (this.place.clientWidth * 0.99)
+    const count = event.touches.length > 1 && span > 0 ? (from.view.count * from.span) / span : from.view.count
+    this.view.count = Math.min(this.prices.length, Math.max(Math.min(FEWEST_POINTS, this.prices.length), count))
+    const grabbed = from.view.first + slots(from.x) * from.view.count
+    const first = grabbed - slots(x) * this.view.count
+    this.view.first = Math.min(this.prices.length - this.view.count, Math.max(0, first))
+    this.point(x)
+  }
+
+  private release(event: TouchEvent): void {
+    if (event.touches.length > 0) {
+      this.touch(event)
+    } else {
+      this.letGo()
+    }
+  }
+
+  private letGo(): void {
+    this.fingers = null
+    this.hover(null)
+    this.paint()
+  }
+
+  /** Middle of the fingers and the distance between them. */
+  private grip(touches: TouchList): { x: number; y: number; span: number } {
+    const { left } = this.place.getBoundingClientRect()
+    const [a, b] = [touches[0]!, touches[1] ?? touches[0]!]
+    return { x: (a.clientX + b.clientX) / 2 - left, y: a.clientY, span: Math.abs(a.clientX - b.clientX) }
+  }
+
+  private point(x: number): void {
+    if (this.prices.length === 0) return
+    const slot = Math.floor(this.view.first + (x / (this.place.clientWidth * 0.99)) * this.view.count)
+    this.hover(Math.min(this.prices.length - 1, Math.max(0, slot)))
+    this.paint()
+  }
+}
+
+/** Draws the chart into an element of the card; a second call for the same element replaces the data. */
+export function initChart(data: MiniKlineData, elementId: string): void {
+  const place = frameBlock('news_qua_box_app')?.querySelector<HTMLElement>(`#${elementId}`)
+  // Without a card there is no chart to draw.
+  if (!place) return
+  if (page.chartData?.place !== place) page.chartData = new MiniChart(place)
+  page.chartData.show(data)
+}
+
+export const getKlineData = (data: MiniKlineData) => initChart(data, 'news_quo')
+export const chartResize = () => page.chartData?.resize()
