@@ -29,7 +29,7 @@ export const webchart_full_svg =
 export const webchart_toggleFull_svg =
   '<svg xmlns="http://www.w3.org/2000/svg" width="41" height="41" viewBox="0 0 41 41">' +
   '<g fill="none" stroke="currentColor" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round">' +
-  '<rect x="12" y="11" width="10" height="18" rx="2.2"/><path d="M25.5 14.5a5 5 0 0 1 4.5 5V22m-2.4-2.2L30 22.3l2.4-2.5"/></g></svg>'
+  '<rect x="10.5" y="11.5" width="10" height="18" rx="2.2"/><path d="M24 14.5a5 5 0 0 1 4.5 5V22.5m-2.6-2.4 2.6 2.6 2.6-2.6"/></g></svg>'
 
 /** Arrows to both ends of the axis. */
 export const yaxis_reset_svg =

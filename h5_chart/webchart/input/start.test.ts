@@ -1,0 +1,58 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_ToggleFullScreen } from '../panels/fullScreen'
+import { _webchart_panel_maxYaxis_width, engine, parentBoxInfoMap } from '../state/engine'
+import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
+import { startChartPage } from '../testing/chartPage'
+import { clearCharts } from '../testing/fixtures'
+import { drawOverType, fullScreenMode, webChart_msgType as msg } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { getCookieValue } from './start'
+
+let container: HTMLElement
+const app = vi.fn<MsgHandler>()
+beforeAll(() => {
+  container = startChartPage()
+  webChart_registerMsgHandler('test', app)
+})
+beforeEach(() => {
+  webChart_CreatePanelParam('A')
+  app.mockClear()
+})
+afterEach(() => {
+  clearCharts()
+  engine._curDrawingToolType = T.CROSSHAIR
+})
+
+const drawingEnded = () => app.mock.calls.filter(([type]) => type === msg.TOOL_DRAW_OVER).map(([, data]) => data)
+
+test.each([
+  ['outside the chart', T.HORIZONTAL_LINE, true],
+  ['outside the chart', T.MEASURE, true],
+  ['outside the chart', T.ICON, false],
+  ['outside the chart', T.ERASER, false],
+  ['on the chart', T.HORIZONTAL_LINE, false],
+])('a tap %s with tool %i: ends drawing %s', (where, tool, ends) => {
+  engine._curDrawingToolType = tool
+  const target = where === 'on the chart' ? container : document.body
+  target.click()
+  expect(drawingEnded()).toEqual(ends ? [{ drawObj: null, drawOverType: drawOverType.OTHER }] : [])
+  expect(engine._curDrawingToolType).toBe(ends ? T.CROSSHAIR : tool)
+})
+
+test('full screen fills the page and lays the panels out anew; the way back restores the height', async () => {
+  _webchart_panel_maxYaxis_width.A = 52
+  const turnButton = parentBoxInfoMap.A.el.querySelector<HTMLElement>('.toggle-full')!
+  webChart_ToggleFullScreen(fullScreenMode.HORIZONTAL)
+  expect([...container.classList, turnButton.style.right]).toEqual(['chart-full', 'chart-full-h', '62px'])
+  await vi.waitFor(() => expect(parentBoxInfoMap.A.el.querySelector('canvas')?.clientHeight).toBe(700))
+  webChart_ToggleFullScreen(fullScreenMode.VERTICAL)
+  expect([...container.classList, turnButton.style.right]).toEqual(['chart-full', 'chart-full-v', '16px'])
+  webChart_ToggleFullScreen(fullScreenMode.NONE)
+  expect([...container.classList]).toEqual([])
+})
+
+test('a cookie is found by its whole name', () => {
+  vi.spyOn(document, 'cookie', 'get').mockReturnValue('id=7; other=a=b; empty=')
+  expect(['other', 'id', 'd', 'empty'].map(getCookieValue)).toEqual(['a=b', '7', null, null])
+})

@@ -1,0 +1,76 @@
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { engine } from '../state/engine'
+import { startChartPage } from '../testing/chartPage'
+import { clearCharts } from '../testing/fixtures'
+import { fullScreenMode } from '../vocabulary/enumerations'
+import { digitsType } from '../vocabulary/indexOptions'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { webChart_CreatePanelParam } from './boxes'
+import { createAssistPanel, webChart_LayoutPanel } from './layout'
+
+let container: HTMLElement
+beforeAll(() => {
+  container = startChartPage()
+})
+afterEach(() => {
+  clearCharts()
+  Object.assign(engine, { webChart_mainPanelH: 300, _chartFullScreen: fullScreenMode.NONE })
+})
+
+function chartWith(subPanels: number) {
+  const main = webChart_CreatePanelParam('A')
+  for (let i = 0; i < subPanels; i++) {
+    const rsi = createNewDrawingObj(webChart_ToolType.INDEX_SHOCK_RSI)
+    rsi.strandOption = { digitsType: digitsType.FIXED_ONE }
+    createAssistPanel(rsi, main)
+  }
+  return main
+}
+
+const places = (main: ReturnType<typeof chartWith>) =>
+  [main, ...main.child].map(({ y, height, x_axis }) => [
+    Math.round(y * 100) / 100,
+    Math.round(height * 100) / 100,
+    x_axis.visibility,
+  ])
+
+test('in the page, sub-panels stand under a main panel of the chosen height, and the lowest has the time axis', () => {
+  engine.webChart_mainPanelH = 216
+  const main = chartWith(2)
+  expect(places(main)).toEqual([
+    [0, 216, false],
+    [216, 71.28, false],
+    [287.28, 95.28, true],
+  ])
+  expect(container.getBoundingClientRect().height).toBeCloseTo(382.56, 1)
+  expect(main.child[0]).toMatchObject({ hItemFixed: 32, k_line_type: -1, y_axis: { start_y: 4, precision: 1 } })
+})
+
+test('in full screen the panels fill the height, and later keep their shares of it', () => {
+  const main = chartWith(1)
+  engine._chartFullScreen = fullScreenMode.VERTICAL
+  container.style.height = '600px'
+  webChart_LayoutPanel(main)
+  expect(places(main)).toEqual([
+    [0, 432, false],
+    [432, 168, true],
+  ])
+  Object.assign(main, { height: 300 })
+  Object.assign(main.child[0], { height: 300 })
+  container.style.height = '500px'
+  webChart_LayoutPanel(main, true)
+  expect(places(main)).toEqual([
+    [0, 250, false],
+    [250, 250, true],
+  ])
+})
+
+test('panels that never had a height get one with the first full-screen layout', () => {
+  const main = chartWith(0)
+  main.height = 0
+  engine._chartFullScreen = fullScreenMode.VERTICAL
+  container.style.height = '600px'
+  webChart_LayoutPanel(main, true)
+  expect(main.height).toBe(600)
+})

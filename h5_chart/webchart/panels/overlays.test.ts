@@ -1,0 +1,66 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { engine, parentBoxInfoMap } from '../state/engine'
+import { webChart_registerMsgHandler } from '../state/messages'
+import { startChartPage } from '../testing/chartPage'
+import { clearCharts } from '../testing/fixtures'
+import { loadType, webChart_msgType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { webChart_CreatePanelParam } from './boxes'
+import { webChart_ShowLoading, webChart_ShowNoData } from './overlays'
+
+beforeAll(() => {
+  startChartPage()
+  page.t = (key) => key
+})
+afterAll(() => {
+  page.t = undefined
+})
+beforeEach(() => {
+  webChart_CreatePanelParam('A')
+})
+afterEach(() => {
+  clearCharts()
+  engine.global_webchart_is_darkTheme = false
+})
+
+const visible = () =>
+  ['.first-load', '.load-more', '.reload', '.no-data'].filter((selector) => {
+    const element = parentBoxInfoMap.A.el.querySelector(selector)
+    return element && getComputedStyle(element).display !== 'none'
+  })
+
+test('one loading overlay shows at a time, and a reload gives way only to a call without a kind', () => {
+  webChart_ShowLoading('A', true, loadType.first)
+  expect(parentBoxInfoMap.A.fLoading?.style.background).toBe('rgba(255, 255, 255, 0.7)')
+  webChart_ShowLoading('A', true, loadType.loadMore)
+  expect(visible()).toEqual(['.load-more'])
+  webChart_ShowLoading('A', true, loadType.reload)
+  webChart_ShowLoading('A', true, loadType.loadMore)
+  webChart_ShowLoading('A', false, loadType.first)
+  expect(visible()).toEqual(['.reload'])
+  webChart_ShowLoading('A', false)
+  expect(visible()).toEqual([])
+})
+
+test('the first reason for an empty chart stays until it is taken away', () => {
+  webChart_ShowNoData('A', 3)
+  webChart_ShowNoData('A', 1)
+  const overlay = parentBoxInfoMap.A.el.querySelector('.no-data')!
+  expect([overlay.textContent, overlay.querySelector('button')]).toEqual(['chart.noDataInPeriod', null])
+  webChart_ShowNoData('A', 0)
+  expect([visible(), parentBoxInfoMap.A.noDataType]).toEqual([[], 0])
+})
+
+test('trying again asks the app for the data and shows that it is under way', () => {
+  const app = vi.fn(() => expect(visible()).toEqual(['.no-data']))
+  webChart_registerMsgHandler('test', app)
+  engine.global_webchart_is_darkTheme = true
+  webChart_ShowNoData('A', 2)
+  expect(parentBoxInfoMap.A.el.querySelector('.no-data img')?.getAttribute('src')).toBe(
+    'webchart/image/noNetwork_dark.png',
+  )
+  parentBoxInfoMap.A.el.querySelector<HTMLElement>('.no-data button')?.click()
+  expect(app).toHaveBeenCalledWith(webChart_msgType.RELOAD_DATA, undefined)
+  expect(visible()).toEqual(['.reload'])
+  webChart_registerMsgHandler('test')
+})

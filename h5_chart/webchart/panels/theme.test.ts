@@ -1,0 +1,77 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { engine, parentBoxInfoMap } from '../state/engine'
+import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
+import { startChartPage } from '../testing/chartPage'
+import { clearCharts } from '../testing/fixtures'
+import { webChart_CreatePanelParam } from './boxes'
+import { handleChangeWebchartTheme, webchart_set_default_styles } from './defaultStyle'
+import { setWebchart_green_red_risefall } from './theme'
+
+const storageKey = '_CHART_PANEL_DEFAULT_STYLE_'
+
+beforeAll(() => {
+  startChartPage()
+})
+afterEach(() => {
+  clearCharts()
+  localStorage.clear()
+  handleChangeWebchartTheme(false, true)
+})
+
+test('a theme comes by its code, as a number or a text, and nobody shares it', () => {
+  expect(webchart_kLine_theme_options().map((theme) => theme.type)).toEqual([1, 4, 2, 3])
+  expect(webchart_kLine_theme_options('3')?.type).toBe(3)
+  expect(webchart_kLine_theme_options(5)).toBeUndefined()
+  engine.global_webchart_is_darkTheme = true
+  expect([webchart_kLine_theme_options(0).type, webchart_kLine_theme_options('')?.type]).toEqual([4, 4])
+  expect(webchart_kLine_theme_options(1)).not.toBe(webchart_kLine_theme_options(1))
+})
+
+test('the rise and fall colours reach charts with a light or dark theme, and every new chart', () => {
+  setWebchart_green_red_risefall('#26A69A', '#EF5350')
+  const light = webChart_CreatePanelParam('light')
+  const own = webChart_CreatePanelParam('own', { _themeOption: { ...webchart_kLine_theme_options(0), type: '' } })
+  setWebchart_green_red_risefall('#00a480', '#e63c51')
+  expect(light._themeOption).toMatchObject({ riseSolidColor: '#00a480', fallFrameColor: '#e63c51' })
+  expect([light._buyPrice_line.lineColor, light._tick_sellPrice_line.lineColor]).toEqual(['#00a480', '#e63c51'])
+  expect([own._themeOption.riseSolidColor, own._buyPrice_line.lineColor]).toEqual(['#26A69A', '#26A69A'])
+  expect(webChart_CreatePanelParam('new')._sellPrice_line.lineColor).toBe('#e63c51')
+
+  setWebchart_green_red_risefall('#111111', '#222222', false)
+  expect([webChart_FrameParam.candlestick_rise_color, light._themeOption.riseSolidColor]).toEqual([
+    '#111111',
+    '#00a480',
+  ])
+})
+
+test('the switch to dark replaces every theme, also that of the stored default style', () => {
+  const panel = webChart_CreatePanelParam('A', { _themeOption: { ...webchart_kLine_theme_options(0), type: '' } })
+  handleChangeWebchartTheme(true, true)
+  expect(panel._themeOption.type).toBe(4)
+  expect(parentBoxInfoMap.A.el.style.background).toBe('rgb(17, 18, 20)')
+  expect(localStorage.getItem(storageKey)).toBeNull()
+
+  localStorage.setItem(storageKey, JSON.stringify({ hItemFixed: 50, _themeOption: { type: 2 } }))
+  handleChangeWebchartTheme(false, true)
+  const stored = JSON.parse(localStorage.getItem(storageKey)!)
+  expect([stored.hItemFixed, stored._themeOption.type, panel._themeOption.type, panel.hItemFixed]).toEqual([
+    50, 1, 1, 35,
+  ])
+})
+
+test('the stored default style brings its zoom level with the widths of that level', () => {
+  const panel = webChart_CreatePanelParam('A')
+  localStorage.setItem(storageKey, JSON.stringify({ rateLevel: 35, hItemFixed: 50, k_line_type: null }))
+  webchart_set_default_styles(panel)
+  expect(panel).toMatchObject({ rateLevel: 35, wItem: 12.8, wItemRect: 9, hItemFixed: 50, k_line_type: 2 })
+})
+
+test('a default style that can not be read changes nothing and stays as it is', () => {
+  const report = vi.spyOn(console, 'error').mockReturnValue()
+  const panel = webChart_CreatePanelParam('A')
+  localStorage.setItem(storageKey, '{broken')
+  handleChangeWebchartTheme(true, true)
+  webchart_set_default_styles(panel)
+  expect([panel._themeOption.type, panel.hItemFixed, localStorage.getItem(storageKey)]).toEqual([4, 35, '{broken'])
+  expect(report).toHaveBeenCalled()
+})
