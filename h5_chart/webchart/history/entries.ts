@@ -62,7 +62,7 @@ export interface HistoryChanges {
   removeAll: RemovedObjects
   removeOtherWindowIndexType: RemovedObjects
   addIndexType: { indexObj: DrawObj }
-  remove: { drawObj: DrawObj; recode: true }
+  remove: { drawObj: DrawObj; recode?: true }
   toOnlyWindow: undefined
   kLineOptionChange: Difference
   habitSettingChange: SetterChange
@@ -75,6 +75,7 @@ export interface HistoryChanges {
   changeLineStyle: { from: number; to: number }
   changePeriod: { fn(period: { name: string }, record: false): void; from: string; to: string }
   changeMainPanelOption: { fn(key: string, fromHistory: true): void; key: string }
+  /** Several changes made at once, each undone by the methods of its own kind. */
   changeInIndexManage: IndexManageChange[]
   changeReinstatementRight: SetterChange
   kLineEventToggleSel: { fn(value: undefined, item: unknown, fromHistory: true): void; item: unknown }
@@ -92,8 +93,10 @@ export interface HistoryChanges {
   changeThemeSetting: Difference
 }
 
-/** One of several changes made at once; `type` is the kind that undoes it. */
-export type IndexManageChange = Partial<Difference> & { type: HistoryKind; name?: string; drawObj?: DrawObj }
+export type IndexManageChange = { name?: string } & (
+  | ({ type: typeof HISTORY_EVENTS.CHANGE } & Difference)
+  | { type: typeof HISTORY_EVENTS.REMOVE; drawObj: DrawObj }
+)
 
 /** Changed entries of an object's period list, by their place. */
 export type PeriodListChange = Difference
@@ -118,4 +121,11 @@ export interface HistoryStep<Kind extends HistoryKind> extends Omit<WebChartHist
 export interface HistoryMethods<Kind extends HistoryKind> {
   undo(step: HistoryStep<Kind>): void
   redo(step: HistoryStep<Kind>): void
+}
+
+/** Methods of a kind that is undone and repeated in the same way, with what was there before and after. */
+export function bothWays<Kind extends HistoryKind>(
+  apply: (step: HistoryStep<Kind>, side: keyof Difference) => void,
+): HistoryMethods<Kind> {
+  return { undo: (step) => apply(step, 'from'), redo: (step) => apply(step, 'to') }
 }

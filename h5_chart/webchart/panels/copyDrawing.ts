@@ -1,0 +1,60 @@
+/** Copies a drawing on its chart. */
+import { getValueByY } from '../axes/priceScale'
+import { getXValueByIdx, webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
+import { webChartRecordNewOperation } from '../history/changeHook'
+import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
+import { _webchart_obj_copy, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { _drawObjArray } from '../state/engine'
+import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
+import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { isFixedTool } from '../vocabulary/toolTypes'
+
+/** The copy lies two slots to the right and lower, so that both are seen, and is selected. With `isDrag` it follows the finger. */
+export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj {
+  const panel = webChart_GetPanelParamByName(drawObj.belong)
+  if (!panel) throw new Error(`The drawing ${drawObj.name} is on no panel.`)
+  const copy = _webchart_obj_copy(drawObj, true)
+  copy.name = webChart_CreatePanelNameByPrefix('tool')
+  copy.status = isDrag ? webChart_DrawObjStatus.edit_ing : webChart_DrawObjStatus.be_selected
+  drawObj.status = webChart_DrawObjStatus.normal
+  for (const point of drawObj.points) point.ing = 0
+
+  if (!isDrag) moveAside(copy, panel)
+  for (const point of anchorsOf(copy)) point.ing = 1
+  _drawObjArray.push(copy)
+  webchart_history_center.set(panel.name, copy.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: copy, panelParam: panel })
+  webChart_RedrawPanel(panel)
+  webChartRecordNewOperation()
+  return copy
+}
+
+const anchorsOf = (drawObj: DrawObj): DrawPoint[] =>
+  isFixedTool(drawObj) ? (drawObj.absolutePoints ?? []) : drawObj.points
+
+const down = 50
+const slots = 2
+
+function moveAside(copy: DrawObj, panel: _PanelParam): void {
+  if (isFixedTool(copy)) {
+    for (const point of anchorsOf(copy)) {
+      point.x += slots * panel.wItem
+      point.y += down
+    }
+    return
+  }
+  convertPanelIdxPrice2PanelXy(copy, panel)
+  const targets = copy.points.map((point) => {
+    const xIdx = (point.xIdx ?? 0) - slots
+    const x = getXValueByIdx(xIdx, panel)
+    return { xIdx, x, t: webChart_getTimeStampByXInPanel(x, panel).s }
+  })
+  // Tick charts have no future: there a drawing at the newest ticks can only be copied downwards.
+  const hasRoom = targets.every(({ t }) => webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
+  copy.points.forEach((point, i) => {
+    if (hasRoom) Object.assign(point, targets[i])
+    point.y += down
+    point.yPrice = getValueByY(point.y, panel)
+  })
+}

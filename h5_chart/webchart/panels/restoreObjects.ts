@@ -1,0 +1,41 @@
+/** Brings saved drawings and indicators back onto a chart, with the panels that they had. */
+import { webChartRecordNewOperation } from '../history/changeHook'
+import { _webchart_obj_copy, anchorBrushStroke, isBrushStroke } from '../objects/drawObj'
+import { guarded } from '../objects/guard'
+import { webChart_CalcIndexData } from '../objects/indicatorResults'
+import { compatiblePeriodListWithSyncDrawing } from '../objects/periodVisibility'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { _drawObjArray } from '../state/engine'
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import type { _PanelParam, DrawObj } from '../state/records'
+import { isIndexType } from '../vocabulary/toolTypes'
+import { openPanelsOfIndicator } from './addIndicator'
+import { webchart_show_mainPanel_volumn } from './footVolume'
+
+export function webChart_InitDraw(
+  objects: readonly DrawObj[] | null | undefined,
+  mainPanelName: string,
+  noSync = false,
+): void {
+  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
+  if (!mainPanel) return
+  webchart_show_mainPanel_volumn(mainPanel)
+  if (!objects?.length) return
+  for (const saved of objects) restoreObject(_webchart_obj_copy(saved, true), mainPanel)
+  webChart_refresh_now(mainPanel)
+  if (!noSync) webChartRecordNewOperation()
+}
+
+/** Puts one object back. What a sub-panel held finds it again under its old name. */
+export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
+  guarded(obj, () => {
+    compatiblePeriodListWithSyncDrawing(obj)
+    if (isIndexType(obj)) {
+      webChart_CalcIndexData(obj, mainPanel)
+      openPanelsOfIndicator(obj, mainPanel)
+    } else if (isBrushStroke(obj)) {
+      anchorBrushStroke(obj, mainPanel)
+    }
+  })
+  _drawObjArray.push(obj)
+}

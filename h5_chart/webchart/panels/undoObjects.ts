@@ -1,0 +1,127 @@
+/** How adding, changing and deleting what lies on a chart is undone and repeated. */
+import { webChartRecordNewOperation } from '../history/changeHook'
+import { bothWays, HISTORY_EVENTS, type RemovedObjects, webchart_history_center } from '../history/log'
+import { _webchart_obj_copy, anchorBrushStroke, convertPanelIdxPrice2PanelXy, isBrushStroke } from '../objects/drawObj'
+import { webChart_CalcIndexData } from '../objects/indicatorResults'
+import { webChartUnselectedAll } from '../objects/selection'
+import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_sendMsg } from '../state/messages'
+import type { _PanelParam, DrawObj } from '../state/records'
+import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { isIndexType } from '../vocabulary/toolTypes'
+import { webChart_DeleteDrawIndex, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
+import { createAssistPanel, webChart_LayoutPanel } from './layout'
+import { restoreObject } from './restoreObjects'
+
+const { methods } = webchart_history_center
+const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
+
+/** Once the log has redrawn the chart. */
+const placeLegendLater = (panel: _PanelParam): void => {
+  setTimeout(() => page.webChart_create_boundaryLine?.(panel))
+}
+
+const deleteObject = (obj: DrawObj): void => {
+  if (isIndexType(obj)) webchart_global_delete_indexObj(obj, false)
+  else webChart_DeleteGraph(obj, false)
+}
+
+/** Drawings come back selected. One whose panel has been closed since has nowhere to go. */
+function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | undefined): void {
+  if (isIndexType(obj)) {
+    restoreObject(obj, mainPanel)
+    placeLegendLater(mainPanel)
+    return
+  }
+  if (!panel) return
+  restoreObject(obj, mainPanel)
+  convertPanelIdxPrice2PanelXy(obj, panel)
+  webChartUnselectedAll()
+  obj.status = webChart_DrawObjStatus.be_selected
+  webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
+}
+
+methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, changes, periodListChange }, side) => {
+  const obj = webChart_GetObjByName(objectName ?? '')
+  if (!obj) return
+  // Copies: the object is edited further, the entry stays as it is.
+  const values = copy(changes?.[side])
+  if (isIndexType(obj)) {
+    Object.assign(obj.strandOption, values)
+    Object.assign(obj.periodList, copy(periodListChange?.[side]))
+    webChart_CalcIndexData(obj, panel ?? mainPanel, true)
+    placeLegendLater(panel ?? mainPanel)
+    return
+  }
+  Object.assign(obj, values)
+  if (isBrushStroke(obj)) anchorBrushStroke(obj, mainPanel)
+  if (panel) convertPanelIdxPrice2PanelXy(obj, panel)
+})
+
+/** An object that is undone returns as it was when it went; undone deletions may have put another record in its place. */
+const asItIsNow = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
+
+methods[HISTORY_EVENTS.ADD_TOOL] = {
+  undo: ({ changes }) => {
+    changes.drawObj = asItIsNow(changes.drawObj)
+    deleteObject(changes.drawObj)
+  },
+  redo: ({ changes, mainPanel, panel }) => putBack(changes.drawObj, mainPanel, panel),
+}
+
+methods[HISTORY_EVENTS.ADD_INDEX_TYPE] = {
+  undo: ({ changes }) => {
+    changes.indexObj = asItIsNow(changes.indexObj)
+    deleteObject(changes.indexObj)
+  },
+  redo: ({ changes, mainPanel, panel }) => putBack(changes.indexObj, mainPanel, panel),
+}
+
+methods[HISTORY_EVENTS.REMOVE] = {
+  undo: ({ changes: { drawObj }, mainPanel, panel }) => putBack(copy(drawObj), mainPanel, panel),
+  redo: ({ changes: { drawObj } }) => deleteObject(drawObj),
+}
+
+/** Brings back many objects at once, with the panels that went with them. */
+export function putAllBack({ removed, originIndex }: RemovedObjects, mainPanel: _PanelParam): void {
+  for (const { drawObj } of removed) restoreObject(copy(drawObj), mainPanel)
+  const reopened = webChart_GetPanelParamByName(removed[0]?.panelConfig?.name)
+  if (reopened && originIndex !== undefined) {
+    mainPanel.child = mainPanel.child.filter((panel) => panel !== reopened)
+    mainPanel.child.splice(originIndex, 0, reopened)
+    webChart_LayoutPanel(mainPanel)
+  }
+  placeLegendLater(mainPanel)
+}
+
+methods[HISTORY_EVENTS.REMOVE_ALL] = {
+  undo: ({ changes, mainPanel }) => putAllBack(changes, mainPanel),
+  redo: ({ changes, mainPanel }) => {
+    webChart_DeleteDrawIndex(mainPanel.name, changes.type, changes.noSync, false, false)
+  },
+}
+
+methods[HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE] = {
+  undo: ({ changes, mainPanel }) => putAllBack(changes, mainPanel),
+  redo: ({ belong }) => webchart_global_delete_indexObj({ draw_where: belong }, false),
+}
+
+methods[HISTORY_EVENTS.TO_ONLY_WINDOW] = {
+  undo: ({ objectName, mainPanel }) => {
+    const obj = webChart_GetObjByName(objectName ?? '')
+    if (!obj) return
+    webchart_global_delete_indexObj(obj, false)
+    obj.draw_where = mainPanel.name
+    obj.y_control = mainPanel.name
+    restoreObject(obj, mainPanel)
+    placeLegendLater(mainPanel)
+  },
+  redo: ({ objectName, mainPanel }) => {
+    const obj = webChart_GetObjByName(objectName ?? '')
+    if (!obj) return
+    obj.draw_where = ''
+    createAssistPanel(obj, mainPanel)
+    webChartRecordNewOperation()
+  },
+}

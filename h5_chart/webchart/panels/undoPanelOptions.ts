@@ -1,0 +1,38 @@
+/** How changes of a chart's look are undone and repeated: its switches, colours and bar display, and a whole template. */
+import { bothWays, type Difference, HISTORY_EVENTS, webchart_history_center } from '../history/log'
+import { _webchart_obj_copy } from '../objects/drawObj'
+import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
+import type { _PanelParam } from '../state/records'
+import { webChart_DeleteDrawIndex } from './deletion'
+import { webchart_show_mainPanel_volumn } from './footVolume'
+import { set_webchartBackground_logoColor_textColor } from './theme'
+import { putAllBack } from './undoObjects'
+
+const { methods } = webchart_history_center
+
+/** Writes fields onto a main panel and brings what depends on them in line: volume bars, colours around the chart, results. */
+function setPanelFields(panel: _PanelParam, values: Difference['from']): void {
+  Object.assign(panel, _webchart_obj_copy(values, true))
+  if ('volume_visibility' in values) webchart_show_mainPanel_volumn(panel)
+  if ('_themeOption' in values) set_webchartBackground_logoColor_textColor(panel)
+  if ('k_line_type' in values) webChart_CalcAllIndexData(panel.name)
+}
+
+methods[HISTORY_EVENTS.K_LINE_OPTION_CHANGE] = bothWays((step, side) =>
+  setPanelFields(step.mainPanel, step.changes[side]),
+)
+methods[HISTORY_EVENTS.CHANGE_THEME_SETTING] = bothWays((step, side) =>
+  setPanelFields(step.mainPanel, step.changes[side]),
+)
+methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays((step, side) =>
+  setPanelFields(step.mainPanel, { k_line_type: step.changes[side] }),
+)
+
+methods[HISTORY_EVENTS.USE_CHART_TEMP] = {
+  undo: ({ mainPanel, changes: { removeAllRecord, panelOptionDiff } }) => {
+    webChart_DeleteDrawIndex(mainPanel.name, 3, false, false, false)
+    if (panelOptionDiff) setPanelFields(mainPanel, panelOptionDiff.from)
+    putAllBack(removeAllRecord, mainPanel)
+  },
+  redo: ({ changes: { fn, fnData } }) => fn(...fnData, false),
+}
