@@ -7,7 +7,7 @@ import { fullScreenMode } from '../vocabulary/enumerations'
 import { digitsType } from '../vocabulary/indexOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { webChart_CreatePanelParam } from './boxes'
-import { createAssistPanel, webChart_LayoutPanel } from './layout'
+import { createAssistPanel, createYAxisPanel, webChart_LayoutPanel } from './layout'
 
 let container: HTMLElement
 beforeAll(() => {
@@ -73,4 +73,12 @@ test('panels that never had a height get one with the first full-screen layout',
   container.style.height = '600px'
   webChart_LayoutPanel(main, true)
   expect(main.height).toBe(600)
+})
+
+test('an extra price axis stands left of the own one and ends with the plot', () => {
+  const main = chartWith(0)
+  const indicator = createNewDrawingObj(webChart_ToolType.INDEX_TREND_MA)
+  const axis = createYAxisPanel(indicator, main)
+  expect([indicator.y_control, axis.belong, main.child]).toEqual([axis.name, 'A', [axis]])
+  expect([axis.y, axis.width, axis.height]).toEqual([0, 390 - main.y_axis.width, 300 - main.x_axis.height])
 })
