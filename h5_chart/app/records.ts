@@ -1,5 +1,5 @@
 /** Records that the services, the stores and the screens share. Field names are the services' own. */
-import type { _PanelParam, ChartStock, DrawObj, OrderRecord } from '../webchart/engine'
+import type { _PanelParam, DrawObj, OrderRecord } from '../webchart/engine'
 import type { Period } from './tables/periods'
 
 /** One tick. On the wire a text of 21 fields in exactly this order; the engine takes the same list. */
@@ -51,6 +51,7 @@ export interface KLineColumns {
   precision?: number
   beginTime?: number
   vol?: number
+  volTick?: number
   turnOver?: number
 }
 
@@ -63,8 +64,7 @@ export interface CustomKLineColumns extends KLineColumns {
 }
 
 /** The symbol on the chart: what the host, the trading service, snapshots and ticks say of it, merged. */
-export interface Stock extends Partial<Omit<TickRecord, 'symbolId'>>, Partial<ChartStock> {
-  symbolId?: string
+export type Stock = Partial<TickRecord> & {
   symbolCode?: string
   uniqueCode?: string
   name?: string

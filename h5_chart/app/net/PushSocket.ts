@@ -17,7 +17,8 @@ export class PushSocket {
   protected readonly reconnectInterval = 1000
   private checkPingTimer: ReturnType<typeof setInterval> | undefined
   private reconnectTimer: ReturnType<typeof setTimeout> | undefined
-  private currentPingTimestamp = 0
+  /** Time of the last open or frame, ms. */
+  protected currentPingTimestamp = 0
   /** Subscriptions by key, sent on every open in the order of their first registration. */
   private readonly subscirbeMap = new Map<string, () => void>()
 

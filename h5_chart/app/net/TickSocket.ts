@@ -2,6 +2,7 @@
  * The live prices. Until the first frame arrives it asks for snapshots instead, so that a chart is alive from the start.
  */
 import { env, logWithTime } from '../../env'
+import type { TickArray } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import type { SnapshotRecord, TickRecord } from '../records'
 import { TickCategory, TickType } from '../tables/sockets'
@@ -38,7 +39,8 @@ export function tickRecordOf(values: readonly string[]): TickRecord {
   return { ...record, time: Number.parseInt(values[20], 10) } as TickRecord
 }
 
-export const tickValuesOf = (record: Partial<TickRecord>): unknown[] => tickFields.map((field) => record[field])
+export const tickValuesOf = (record: Partial<TickRecord>) =>
+  tickFields.map((field) => record[field]) as unknown as TickArray
 
 /** A snapshot in the form of a tick. */
 export function tickOfSnapshot({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Partial<TickRecord> {
@@ -73,6 +75,12 @@ export class TickSocket extends PushSocket {
     if (!ids?.length) return
     this.symbolIds = [...ids]
     this.ready('tick', () => this.send({ accountId, t: ids.join('|') }))
+  }
+
+  protected override onopen(): void {
+    const lastFrame = this.currentPingTimestamp
+    super.onopen()
+    if (lastFrame) eventBus.emit('tick_socket_reopened', lastFrame)
   }
 
   protected override onmessage(event: MessageEvent): void {

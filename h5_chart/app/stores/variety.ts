@@ -7,6 +7,7 @@ import { showToast } from 'vant/es/toast'
 import { toRaw } from 'vue'
 import {
   getTimezoneOffset,
+  type StockDetail,
   set_webchart_panel_newPriceData,
   set_webchart_stock_detail_msg,
   webChart_ClearPointsInPanel,
@@ -72,7 +73,8 @@ export const useVarietyStore = defineStore('variety', {
       Object.assign(this.stock, values)
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
-      if (stock.symbolId) set_webchart_stock_detail_msg({ [stock.symbolId]: stock })
+      const { symbolId } = stock
+      if (symbolId) set_webchart_stock_detail_msg({ [symbolId]: stock as StockDetail })
       const { panelData } = useChartStore()
       if (!isTick || panelData.dataCount === 0 || !panelData.panelName) return
       const mayAddBar = panelData.newFinish && !panelData.loading
@@ -83,7 +85,7 @@ export const useVarietyStore = defineStore('variety', {
       if (replace) clear(this.replayStock)
       Object.assign(this.replayStock, values)
       const stock = toRaw(this.replayStock)
-      set_webchart_stock_detail_msg(stock.symbolId ? { [stock.symbolId]: stock } : {}, true)
+      set_webchart_stock_detail_msg(stock.symbolId ? { [stock.symbolId]: stock as StockDetail } : {}, true)
     },
 
     /** Subscribes the symbol and loads what is known of it. */

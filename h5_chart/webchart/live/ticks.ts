@@ -10,7 +10,8 @@ import { barOfTick, openedBar, updatedBar } from '../bars/liveBar'
 import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
 import { isBrushStroke } from '../objects/drawObj'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
-import { _draw_top_left_hocl_text, _drawCrossLine } from '../render/crosshair'
+import { _drawCrossLine } from '../render/crosshair'
+import { refreshLegendSoon } from '../render/legendValues'
 import { engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import {
   webChart_GetAllDrawIndexFromPanel,
@@ -102,7 +103,7 @@ export function set_webchart_panel_newPriceData(
     if (tick.symbolId !== panel.stock?.symbolId) return
     panel._newPrice_obj = tick
     if (isAddNewPoint) webChart_addNewPoint(panel, tick, data)
-    if (!isCrosshairOnOlderBar(panel)) _draw_top_left_hocl_text(panel, 0, 0, 0, 0, true)
+    if (!isCrosshairOnOlderBar(panel)) refreshLegendSoon(panel)
   } catch (error) {
     console.error('A tick could not be shown', error)
   }
@@ -212,7 +213,6 @@ function followNewBar(panel: _PanelParam, point: TickData, originTick: readonly 
   if (panel.first_element_idx > 0) webChart_SetMainPanelXOffset(panel, panel.xOffset + panel.wItem)
   const pointer = engine.webchartContainerAreaMouseMove_event
   if (!engine.showCrossLine || !pointer) return
-  const { offsetX, offsetY, clientX, clientY } = pointer
-  const under = webChart_GetPanelParamByCoordinate(offsetX, offsetY).e
-  if (under) _drawCrossLine(under, offsetX, offsetY, clientX, clientY)
+  const { offsetX, offsetY } = pointer
+  _drawCrossLine(webChart_GetPanelParamByCoordinate(offsetX, offsetY).e, offsetX, offsetY)
 }

@@ -275,6 +275,9 @@ export interface _PanelParam {
   firstIndexName?: string
   /** Slot start for which a bar was last opened or a slot dropped, so that neither happens twice. */
   _load_one_line_time_s?: number
+  /** The order whose opening time is marked on the chart, and where the mark stands. */
+  _fixedOrderId?: string | number
+  _fixedOrderId_x?: number
 }
 
 /** The box of one main panel. */
@@ -413,7 +416,25 @@ export interface NewDataDetail {
 
 /** The user's order or position. */
 export interface OrderRecord {
+  /** A number and its text name the same order. */
   orderId: string | number
-  symbolId: string
+  symbolId: string | number
+  /** `webchart_orderType_map` */
+  orderType: number
+  /** 1, 2 and 5 are held, 3, 9 and 10 are over. */
+  orderStatus: number
+  /** Lots. */
+  ticket?: number
+  realOpenPrice?: number
+  takeProfit?: number
+  stopLoss?: number
+  realClosePrice?: number
+  pendingPrice?: number
+  /** ms */
+  openTime?: number
+  closeTime?: number
+  profitDigits?: number
+  totalProfit?: number
+  comment?: string
   [field: string]: unknown
 }

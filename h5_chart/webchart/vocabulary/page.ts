@@ -13,6 +13,10 @@ interface Page {
   webchart_resize_setPannelListLine?: (panel?: string | true) => void
   webChart_create_boundaryLine?: (panel?: { readonly name: string } | string | true) => void
   webchart_setTopLeftTextColor?: (panelName: string) => void
+  /** The legend takes over the values of the top left. */
+  webchart_update_topLeftData?: () => void
+  /** The time to which the user jumps, ms; the jump screen leaves it here for the mark on its bar. */
+  _current_is_kLineJump_time?: number
   /** The undo and redo buttons. */
   webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
   /** One step of the animated stickers, on every frame. */

@@ -1,0 +1,369 @@
+/**
+ * The chart page's controller: opens a symbol, switches symbol and period, jumps to a time, and answers the engine. It
+ * keeps no bars; those live in the engine, and the cursor of their pages in the chart store.
+ */
+
+import { showToast } from 'vant/es/toast'
+import { shallowRef } from 'vue'
+import {
+  _h_filterDifferentValue,
+  type _PanelParam,
+  type ChartStock,
+  type DrawObj,
+  HISTORY_EVENTS,
+  handleChangeWebchartTheme,
+  type KLinePoint,
+  type MsgType,
+  page as pageHooks,
+  panelPointsMap,
+  setToNewBtnDisplay,
+  webChart_addPoints,
+  webChart_CalcAllDrawObj,
+  webChart_CalcAllIndexData,
+  webChart_ClearPointsInPanel,
+  webChart_CreateKLineDrawObj,
+  webChart_CreatePanelParam,
+  webChart_DeletePanel,
+  webChart_GetDataAtBothEnds,
+  webChart_GetPanelParamByName,
+  webChart_InitDraw,
+  webChart_LayoutPanel,
+  webChart_msgType,
+  webChart_PanelChangePrecision,
+  webChart_PanelChangeStock,
+  webChart_refresh_now,
+  webChart_SetMainPanelXOffset,
+  webChart_ShowNoData,
+  webchart_history_center,
+  webchart_kLineJump_flash,
+} from '../../webchart/engine'
+import { eventBus } from '../eventBus'
+import { formatDate } from '../format/dates'
+import { callNative } from '../host/bridge'
+import { t } from '../locales/translator'
+import type { Period, Stock } from '../records'
+import { readStorage } from '../storage'
+import { useChartStore } from '../stores/chart'
+import { useMainStore } from '../stores/main'
+import { useVarietyStore } from '../stores/variety'
+import { FullType, PeriodChangeMode } from '../tables/chartSettings'
+import { Direction, keepPlace, type useKLineLoader } from './historyLoader'
+import { columnsToBars } from './pages'
+
+type GetStockData = ReturnType<typeof useKLineLoader>['getStockData']
+
+const maxSavedCharts = 100
+/** The page's own layout has settled by then. */
+const secondLayoutDelay = 300
+
+/** Width of the area in which bars are drawn. */
+const plotWidth = ({ width, y_axis }: _PanelParam) => width - y_axis.width
+
+export function useChartController(getStockData: GetStockData, replayReloadData: () => void) {
+  const main = useMainStore()
+  const variety = useVarietyStore()
+  const chart = useChartStore()
+  const { panelData } = chart
+
+  /** The drawing or indicator that is selected for editing. */
+  const editData = shallowRef<Partial<DrawObj>>({})
+  /** A drawing is touched, until the next tap on blank space. */
+  const drawSelected = shallowRef(false)
+  /** The left edge of the view when a period was left, by panel and period. */
+  const periodLeftTimes = new Map<string, number>()
+
+  const currentPanel = () => webChart_GetPanelParamByName(chart.panelName)
+
+  /** Where the next pages begin. Whatever moves it makes answers that are under way worthless. */
+  function moveCursor(time: number, ends: { newFinish: boolean; fLoading: boolean }): void {
+    eventBus.emit('cancelGetKLineData')
+    Object.assign(panelData, {
+      firstTime: time,
+      lastTime: time,
+      customFirstTime: time,
+      customLastTime: time,
+      oldFinish: false,
+      dataCount: 0,
+      ...ends,
+    })
+  }
+
+  const clearPanel = () => chart.panelName && webChart_ClearPointsInPanel(chart.panelName)
+
+  /** Sets the view by what the page holds. The price axis gets its width from a redraw, so that comes first. */
+  function placeView(place: (panel: _PanelParam) => number): void {
+    const panel = currentPanel()
+    if (!panel) return
+    webChart_refresh_now(panel)
+    webChart_SetMainPanelXOffset(panel, place(panel))
+  }
+
+  /** Nobody waits for these; what went wrong shows on the chart. */
+  const unlessFailed = (load: Promise<unknown> | undefined, then = () => {}): void => {
+    load?.then(then, () => {})
+  }
+
+  function clearDataLoadNew(firstLoad = false) {
+    moveCursor(Date.now(), { newFinish: true, fLoading: firstLoad })
+    return getStockData(Direction.older, (stage) => {
+      if (stage === 'front') clearPanel()
+      else {
+        const panel = currentPanel()
+        if (panel) setToNewBtnDisplay(panel)
+      }
+    })
+  }
+
+  /** A saved chart that full screen goes on with: the oldest of this symbol, or of all when there is no room for more. */
+  function savedChartFor(stock: Stock) {
+    if (chart.fullStatus === FullType.NONE) return undefined
+    const own = chart.panelList.filter(({ panelInfo }) => panelInfo.stock?.symbolId === stock.symbolId)
+    return own.at(-1) ?? (chart.panelList.length >= maxSavedCharts ? chart.panelList.at(-1) : undefined)
+  }
+
+  function createPanel(stock: Stock): _PanelParam {
+    const cur_utc = chart.curUtc?.value
+    const saved = savedChartFor(stock)
+    if (!saved) {
+      const name = `panel_${stock.symbolCode}_${Date.now()}`
+      Object.assign(panelData, { panelName: name, updateTime: Date.now(), share: false, shareId: undefined })
+      const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
+      webChart_CreateKLineDrawObj(panel)
+      return panel
+    }
+    const { name, panelInfo, drawList, updateTime, share, shareId } = saved
+    Object.assign(panelData, { panelName: name, needSync: true, updateTime, share, shareId })
+    const panel = webChart_CreatePanelParam(name, { ...structuredClone(panelInfo), cur_utc })
+    webChart_CreateKLineDrawObj(panel)
+    webChart_InitDraw(structuredClone(drawList), name, true)
+    if (panelInfo.stock?.symbolId !== stock.symbolId) {
+      webChart_PanelChangeStock(name, stock as ChartStock)
+      chart.syncUserChart()
+    }
+    return panel
+  }
+
+  /** Draws what the host gave with the symbol, so that something shows before any answer. */
+  function drawSeed(panel: _PanelParam, stock: Stock, kline: Stock['kline']): boolean {
+    if (kline && chart.currentPeriod.name === 'H1') {
+      webChart_PanelChangePrecision(panel.name, kline.precision ?? Number(stock.precision))
+      webChart_addPoints(panel, columnsToBars(kline), Direction.older)
+      webChart_CalcAllIndexData(panel.name, true)
+      webChart_CalcAllDrawObj(panel.name)
+      return true
+    }
+    const close = Number(stock.close)
+    if (!close) return Boolean(kline)
+    const time = Number(stock.time || stock.createTime || Date.now() / 1000) * 1000
+    const bar: KLinePoint = {
+      t: time,
+      te: time,
+      o: close,
+      h: close,
+      l: close,
+      c: close,
+      v: Number(stock.vol) || 0,
+      cha: Number(stock.change) || 0,
+      char: Number(stock.changeRate) || 0,
+    }
+    webChart_PanelChangePrecision(panel.name, Number(stock.precision))
+    webChart_addPoints(panel, [bar], Direction.older)
+    return true
+  }
+
+  /** From the host's "open this symbol" to the first bars. */
+  async function createPanelParam(): Promise<void> {
+    if (panelData.panelName) webChart_DeletePanel(panelData.panelName)
+    const { kline } = variety.stock
+    delete variety.stock.kline
+    const stock: Stock = { ...variety.stock }
+    const panel = createPanel(stock)
+    const { name } = panel
+    chart.currentPeriod = chart.getPeriodByName(panel.period)
+    Object.assign(panelData, { init: true, kLineStyle: panel.k_line_type, adjustment: panel.adjustment })
+    handleChangeWebchartTheme(main.isDark, true)
+    const hasSeed = drawSeed(panel, stock, kline)
+    webChart_refresh_now(panel)
+    const isOpen = () => chart.panelName === name && webChart_GetPanelParamByName(name) === panel
+    setTimeout(() => {
+      if (!isOpen()) return
+      webChart_LayoutPanel(panel)
+      webChart_refresh_now(panel)
+    }, secondLayoutDelay)
+
+    try {
+      await variety.getVarietyData()
+    } catch {
+      // The store shows the picture for it, or another symbol has been opened.
+      return
+    }
+    if (!isOpen()) return
+    panelData.fLoading = !hasSeed
+    eventBus.emit('cancelGetKLineData')
+    const page = getStockData(Direction.older, (stage) => {
+      if (stage === 'front') delete panelPointsMap[name]
+    })
+    unlessFailed(page, () => pageHooks.webChart_create_boundaryLine?.())
+  }
+
+  function changeStock(stock: Partial<Stock>, noSync = false, withHistory = true): void {
+    const { symbolId } = stock
+    if (!symbolId || symbolId === variety.stock.symbolId) return
+    const before = { ...variety.stock }
+    const next = withHistory ? { ...stock } : { ...before, ...stock }
+    if (withHistory) {
+      const difference = _h_filterDifferentValue(before, next)
+      if (difference) {
+        // The entry names the fields that differ; the way back needs the whole record of either symbol.
+        const fn = (wanted: Partial<Stock>) =>
+          changeStock(wanted.symbolId === before.symbolId ? before : next, noSync, false)
+        const changes = { fn, ...(difference as { from: ChartStock; to: ChartStock }), noSync }
+        webchart_history_center.set(chart.panelName, undefined, HISTORY_EVENTS.CHANGE_STOCK, changes)
+      }
+    }
+    callNative('changeStock', next)
+    variety.updateStock(next, { isChange: true })
+    panelData.updateTime = Date.now()
+    eventBus.emit('cancelGetKLineData')
+    unlessFailed(variety.getVarietyData(), () => {
+      const { panelName } = chart
+      if (!panelName || variety.stock.symbolId !== symbolId) return
+      webChart_PanelChangeStock(panelName, { ...variety.stock } as ChartStock, !noSync)
+      webChart_ShowNoData(panelName, 0)
+      if (!noSync) chart.syncUserChart()
+      unlessFailed(clearDataLoadNew(true))
+    })
+  }
+
+  /** Shows a time in the middle of the view: the bars up to it, or the first ones after it when there are none. */
+  function kLineJump(time: number): void {
+    const flash = () => chart.panelName && webchart_kLineJump_flash.render(chart.panelName)
+    moveCursor(time, { newFinish: false, fLoading: true })
+    const upToTime = getStockData(
+      Direction.older,
+      (stage) => {
+        if (stage === 'front') clearPanel()
+        else {
+          placeView((panel) => -plotWidth(panel) / 2)
+          flash()
+        }
+      },
+      true,
+    )
+    upToTime?.catch(() => {
+      const afterTime = getStockData(Direction.newer, (stage, bars) => {
+        if (stage === 'front') {
+          clearPanel()
+          return
+        }
+        placeView((panel) => {
+          const newest = bars.length - plotWidth(panel) / 2 / panel.wItem
+          return newest * panel.wItem - panel.wItem / 2
+        })
+        flash()
+        const earliest = bars[bars.length - 1].t
+        if (time < earliest) showToast(t('chart.earliestJump', { x: formatDate(earliest, 2, chart.curUtc?.value) }))
+      })
+      unlessFailed(afterTime)
+    })
+  }
+
+  /** The time that the view's left edge keeps after a change of period; none to show the newest bars. */
+  function leftTimeFor(panel: _PanelParam, period: Pick<Period, 'name'>): number | undefined {
+    const mode = chart.setting.periodChange
+    const isScrolledBack = panel.first_element_idx > 0 && mode !== PeriodChangeMode.NEW_KLINE
+    const left = isScrolledBack ? webChart_GetDataAtBothEnds(panel.name)?.left?.t : undefined
+    if (mode !== PeriodChangeMode.LAST_KLINE) return left
+    const key = (name: string) => `${panel.name}_${name}`
+    if (left) periodLeftTimes.set(key(chart.currentPeriod.name), left)
+    return periodLeftTimes.get(key(period.name))
+  }
+
+  function changePeriod(period: Pick<Period, 'name'>, noSync = false): void {
+    const panel = currentPanel()
+    if (!panel) return
+    if (!noSync) chart.syncUserChart()
+    const left = leftTimeFor(panel, period)
+    chart.currentPeriod = chart.getPeriodByName(period.name)
+    if (!left) {
+      unlessFailed(clearDataLoadNew(true))
+      return
+    }
+    moveCursor(left, { newFinish: false, fLoading: true })
+    const fromLeft = getStockData(Direction.newer, (stage, bars) => {
+      if (stage === 'front') clearPanel()
+      else placeView(({ width, wItem, y_axis }) => (bars.length - Math.floor(width / wItem)) * wItem + y_axis.width)
+    })
+    unlessFailed(fromLeft)
+  }
+
+  function toggleFullScreen(fullType: number): void {
+    if (fullType === FullType.NONE && !readStorage('alreadySelFull')) {
+      chart.toggleChartFull(FullType.VERTICAL)
+      eventBus.emit('showFullTypeSel')
+    } else {
+      chart.toggleChartFull((fullType || chart.setting.fullType) as typeof FullType.VERTICAL)
+    }
+  }
+
+  function reloadData(): void {
+    if (variety.currentStock !== variety.stock) {
+      replayReloadData()
+      return
+    }
+    unlessFailed(variety.getSymbolData(), () => unlessFailed(clearDataLoadNew()))
+  }
+
+  /** What the engine tells, and what it gets for an answer. Messages without a row are for others. */
+  const answers: { readonly [Type in MsgType]?: (data: unknown) => unknown } = {
+    [webChart_msgType.HISTORY_DATA]: () => {
+      if (panelData.initLoaded) unlessFailed(getStockData(Direction.older))
+    },
+    [webChart_msgType.NEW_DATA]: () => {
+      const newer = getStockData(Direction.newer, (stage, _bars, growth) => {
+        const panel = currentPanel()
+        if (stage === 'behind' && panel) keepPlace(panel, growth)
+      })
+      unlessFailed(newer)
+    },
+    [webChart_msgType.TOOL_DRAW_CUD]: () => {
+      panelData.needSync = true
+      chart.syncUserChart()
+    },
+    [webChart_msgType.SCROLL_TO_NEW]: () => {
+      if (panelData.newFinish) return true
+      unlessFailed(clearDataLoadNew())
+      return undefined
+    },
+    [webChart_msgType.TOOL_DRAW_OBJ_SELECTED]: (obj) => {
+      editData.value = obj as DrawObj
+    },
+    [webChart_msgType.TOUCH_DRAW_OBJ]: () => {
+      drawSelected.value = true
+    },
+    [webChart_msgType.CLICK_BLANK_SPACE]: () => {
+      editData.value = {}
+      drawSelected.value = false
+    },
+    [webChart_msgType.TOGGLE_MOUSE_CROSS]: (isOn) => {
+      chart.crossOn = Boolean(isOn)
+    },
+    [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => {
+      chart.touchChart = Boolean(isMoving)
+    },
+    [webChart_msgType.RELOAD_DATA]: reloadData,
+    [webChart_msgType.TOGGLE_FULL_SCREEN]: (fullType) => toggleFullScreen(Number(fullType)),
+  }
+  const onChartMsg = (type: MsgType, data?: unknown): unknown => answers[type]?.(data)
+
+  return {
+    editData,
+    drawSelected,
+    onChartMsg,
+    createPanelParam,
+    clearDataLoadNew,
+    changeStock,
+    kLineJump,
+    changePeriod,
+  }
+}

@@ -1,0 +1,297 @@
+/**
+ * Loads the chart's bars, a page at a time, older or newer than what is there. Where loading stands is kept in the chart
+ * store's `panelData`, so that every reload resets it in one place. Only the newest request's answer counts: whoever moves
+ * the cursor cancels first.
+ */
+import {
+  type _PanelParam,
+  type KLinePoint,
+  loadType,
+  webChart_addPoints,
+  webChart_CalcAllDrawObj,
+  webChart_CalcAllIndexData,
+  webChart_ClearPointsInPanel,
+  webChart_GetPanelParamByName,
+  webChart_GetPanelPoints,
+  webChart_PanelChangePrecision,
+  webChart_refresh_now,
+  webChart_SetMainPanelXOffset,
+  webChart_ShowLoading,
+  webChart_ShowNoData,
+  webChart_TryNeedMoreData,
+} from '../../webchart/engine'
+import { eventBus } from '../eventBus'
+import { ApiError, isCancelled } from '../net/client'
+import { quotesApi } from '../net/quotesApi'
+import type { KLineColumns, Period } from '../records'
+import { useChartStore } from '../stores/chart'
+import { useVarietyStore } from '../stores/variety'
+import { PeriodUnit } from '../tables/periods'
+import { adjustCustomBarEnd, createdEndTime } from './barEnds'
+import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './pages'
+
+export const pageSize = 500
+
+export const Direction = { older: 0, newer: 1 } as const
+export type Direction = (typeof Direction)[keyof typeof Direction]
+
+/**
+ * What a caller does with a page: at "front" just before it goes to the engine, at "behind" when it is in but not drawn
+ * yet. `growth` tells by how many bars the series grew.
+ */
+export type PageHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], growth: number) => void
+
+const SubCode = { noData: '1006804', unsupported: '1006805' } as const
+const NoData = { failed: 1, offline: 2, none: 3, unsupported: 4 } as const
+
+/** A page as an answer gives it: bars, newest first, and how the cursor moves on. */
+interface LoadedPage {
+  readonly bars: KLinePoint[]
+  moveCursor(): void
+}
+
+const noBars = () => new ApiError('Error', SubCode.noData, '')
+
+export function useKLineLoader() {
+  const chart = useChartStore()
+  const variety = useVarietyStore()
+  const { panelData } = chart
+  /** The request whose answer counts. */
+  let current: AbortController | undefined
+
+  eventBus.on('cancelGetKLineData', () => {
+    current?.abort()
+    current = undefined
+    panelData.loading = false
+  })
+
+  /** User-made periods have a second cursor, which the service sets (ms). */
+  function requestOf(
+    period: Period,
+    panel: _PanelParam,
+    type: Direction,
+    beginTimestamp: number,
+    customCursor: number,
+  ) {
+    return {
+      ...(period.delete && { beginTime: Math.trunc(customCursor / 1000) }),
+      beginTimestamp,
+      peiod: period.peiod,
+      period: period.peiod,
+      periodNum: period.periodNum,
+      size: pageSize,
+      symbolId: variety.currentStock.symbolId,
+      exType: panel.adjustment,
+      type,
+    }
+  }
+
+  type Request = ReturnType<typeof requestOf>
+
+  /** Only the series' newest bar is asked for it, so it does no harm on others. */
+  function markNewest(bars: KLinePoint[], rule: typeof outsideTheBar, columns: KLineColumns, period: Period): void {
+    const day = { volume: columns.vol ?? columns.volTick ?? 0, turnOver: columns.turnOver ?? 0 }
+    if (bars.length > 0) Object.assign(bars[0], rule(bars[0], day, period.peiod, period.periodNum))
+  }
+
+  async function loadStandardPage(request: Request, period: Period, panelName: string, signal: AbortSignal) {
+    const columns = await quotesApi.getOrvKLineData(request, signal)
+    if (!columns?.t) throw noBars()
+    const isTick = period.peiod === PeriodUnit.tick
+    const factor = isTick ? 1 : 1000
+    const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panelName))
+    markNewest(bars, outsideTheBar, columns, period)
+    const isLast = columns.t.length < pageSize
+    const page: LoadedPage = {
+      bars,
+      moveCursor() {
+        if (request.type === Direction.newer) {
+          panelData.firstTime = columns.te[0] * factor
+          panelData.newFinish = isLast
+        } else {
+          panelData.lastTime = columns.t[columns.t.length - 1] * factor
+          panelData.oldFinish = isLast
+        }
+      },
+    }
+    return { page, precision: columns.precision }
+  }
+
+  async function loadCustomPage(request: Request, period: Period, panelName: string, signal: AbortSignal) {
+    const isNewer = request.type === Direction.newer
+    const columns = await quotesApi.getCustomIntervalKline(request, signal)
+    if (!columns?.st) throw noBars()
+    const all = customBars(columns, (end, aggregated, isNewest) =>
+      adjustCustomBarEnd(end, aggregated, columns.beginTime, isNewest, period, panelName),
+    )
+    // The service pages by its own blocks, which may reach past the time asked for.
+    const bars = all.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
+    markNewest(bars, outsideTheCustomBar, columns, period)
+    const page: LoadedPage = {
+      bars,
+      moveCursor() {
+        const next = (columns.nextTime ?? 0) * 1000
+        if (isNewer) {
+          panelData.newFinish = !columns.nextStatus
+          panelData.customFirstTime = next
+          if (bars.length > 0) panelData.firstTime = bars[0].te
+        } else {
+          panelData.oldFinish = !columns.nextStatus
+          panelData.customLastTime = next
+          if (bars.length > 0) panelData.lastTime = bars[bars.length - 1].t
+        }
+      },
+    }
+    return { page, precision: columns.precision }
+  }
+
+  /** One page by the period's own way; user-made periods have a service of their own. */
+  const loadPage = (request: Request, period: Period, panelName: string, signal: AbortSignal) =>
+    (period.delete ? loadCustomPage : loadStandardPage)(request, period, panelName, signal)
+
+  /**
+   * Asks for one page. Nothing when it refuses; else a promise of the page's bars, of true for a request that was
+   * cancelled, or a rejection. With `silent` the caller shows what went wrong.
+   */
+  function getStockData(
+    type: Direction = Direction.older,
+    handle?: PageHandler,
+    silent = false,
+  ): Promise<KLinePoint[] | true> | undefined {
+    const isFinished = type === Direction.newer ? panelData.newFinish : panelData.oldFinish
+    const panel = webChart_GetPanelParamByName(chart.panelName)
+    if (panelData.loading || isFinished || !panel) return undefined
+    const request = new AbortController()
+    current = request
+    panelData.loading = true
+    webChart_ShowLoading(panel.name, true, panelData.fLoading ? loadType.first : loadType.loadMore)
+    return load(type, panel, request, handle, silent)
+  }
+
+  async function load(
+    type: Direction,
+    panel: _PanelParam,
+    request: AbortController,
+    handle: PageHandler | undefined,
+    silent: boolean,
+  ): Promise<KLinePoint[] | true> {
+    const period = chart.getPeriodByName()
+    const isNewer = type === Direction.newer
+    const from = isNewer ? panelData.firstTime : panelData.lastTime
+    const customFrom = isNewer ? panelData.customFirstTime : panelData.customLastTime
+    const isCurrent = () => current === request
+    try {
+      const { page, precision } = await loadPage(
+        requestOf(period, panel, type, from, customFrom),
+        period,
+        panel.name,
+        request.signal,
+      )
+      if (!isCurrent()) return true
+      page.moveCursor()
+      if (precision !== undefined) webChart_PanelChangePrecision(panel.name, precision)
+      if (page.bars.length === 0) throw noBars()
+      addPage(page.bars, type, panel, period, handle)
+      return page.bars
+    } catch (error) {
+      if (!isCurrent() || isCancelled(error)) return true
+      const failure = error instanceof ApiError ? error : new ApiError('Error', '', String(error))
+      if (!(error instanceof ApiError)) console.error(error)
+      showFailure(failure, type, panel.name, silent)
+      throw failure
+    } finally {
+      if (isCurrent()) {
+        current = undefined
+        panelData.loading = false
+        panelData.fLoading = false
+        panel.period = period.name
+        if (!silent) webChart_ShowLoading(panel.name, false)
+      }
+    }
+  }
+
+  function addPage(
+    bars: KLinePoint[],
+    type: Direction,
+    panel: _PanelParam,
+    period: Period,
+    handle?: PageHandler,
+  ): void {
+    panelData.dataCount += bars.length
+    handle?.('front', bars, 0)
+    panel.period = period.name
+    const before = webChart_GetPanelPoints(panel.name).length
+    webChart_addPoints(panel, bars, type)
+    webChart_CalcAllIndexData(panel.name, true)
+    webChart_CalcAllDrawObj(panel.name)
+    panelData.initLoaded = true
+    handle?.('behind', bars, webChart_GetPanelPoints(panel.name).length - before)
+    webChart_refresh_now(panel)
+    // The redraw tells what is visible, and so whether the view needs the next page.
+    setTimeout(() => webChart_TryNeedMoreData(panel), 10)
+    webChart_ShowNoData(panel.name, 0)
+  }
+
+  function showFailure({ code, subCode }: ApiError, type: Direction, panelName: string, silent: boolean): void {
+    if (code !== 'Network Error') {
+      if (type === Direction.newer) panelData.newFinish = true
+      else panelData.oldFinish = true
+    }
+    if (subCode === SubCode.unsupported) chart.notSupport = true
+    if (silent || panelData.dataCount > 1) return
+    webChart_ClearPointsInPanel(panelName)
+    webChart_ShowNoData(panelName, noDataKind(code, subCode))
+  }
+
+  /**
+   * Loads what the push connection missed since `cutAt` and merges it, without a word on the screen. Whoever looks at
+   * older bars stays on them.
+   */
+  async function fillGap(cutAt: number): Promise<void> {
+    const panel = webChart_GetPanelParamByName(chart.panelName)
+    if (!panel) return
+    const request = new AbortController()
+    current = request
+    panelData.loading = true
+    const period = chart.getPeriodByName()
+    try {
+      for (let from = cutAt; ; ) {
+        const { page } = await loadPage(
+          requestOf(period, panel, Direction.newer, from, from),
+          period,
+          panel.name,
+          request.signal,
+        )
+        if (current !== request) return
+        if (page.bars.length === 0) return
+        const before = webChart_GetPanelPoints(panel.name).length
+        webChart_addPoints(panel, [...page.bars], Direction.newer, cutAt)
+        const growth = webChart_GetPanelPoints(panel.name).length - before
+        if (panel.first_element_idx > 0) keepPlace(panel, growth)
+        if (page.bars.length < pageSize) break
+        from = page.bars[0].te
+      }
+      webChart_CalcAllIndexData(panel.name, true)
+      webChart_CalcAllDrawObj(panel.name)
+      webChart_refresh_now(panel)
+    } finally {
+      if (current === request) {
+        current = undefined
+        panelData.loading = false
+      }
+    }
+  }
+
+  return { getStockData, fillGap }
+}
+
+/** Keeps the visible bars where they are after newer ones have been put in front. */
+export const keepPlace = (panel: _PanelParam, growth: number): void =>
+  webChart_SetMainPanelXOffset(panel, panel.xOffset + growth * panel.wItem)
+
+/** Which picture a failed first page shows. */
+function noDataKind(code: string, subCode: string): number {
+  if (subCode === SubCode.noData) return NoData.none
+  if (subCode === SubCode.unsupported) return NoData.unsupported
+  return code === 'Network' ? NoData.offline : NoData.failed
+}

@@ -1,0 +1,84 @@
+/** Turns the columns of a history answer into the engine's bars. Pure; both newest first. */
+import type { KLinePoint } from '../../webchart/engine'
+import type { CustomKLineColumns, KLineColumns } from '../records'
+import { PeriodUnit } from '../tables/periods'
+
+/** Volume and turnover of the current trading day. */
+export interface DayTotals {
+  readonly volume: number
+  readonly turnOver: number
+}
+
+const milliseconds = (time: number, factor = 1000) => Math.trunc(time) * factor
+const hasPrice = (bar: { o: number | null }) => Boolean(bar.o)
+
+function pricesAt(columns: KLineColumns, i: number) {
+  return {
+    o: columns.o[i] ?? 0,
+    h: columns.h[i],
+    l: columns.l[i],
+    c: columns.c[i],
+    v: columns.vt?.[i] || columns.v?.[i] || 0,
+    to: columns.to?.[i] || 0,
+    cha: columns.chg?.[i] || 0,
+    char: columns.chgRate?.[i] || 0,
+  }
+}
+
+/** The bars that a host hands over with a symbol. */
+export const columnsToBars = (columns: KLineColumns): KLinePoint[] =>
+  columns.t
+    .map((t, i) => ({ t: milliseconds(t), te: milliseconds(columns.te[i]), ...pricesAt(columns, i) }))
+    .filter(hasPrice)
+
+/** A page of a built-in period. Its times are in seconds, those of ticks in ms. */
+export function standardBars(
+  columns: KLineColumns,
+  isTick: boolean,
+  endOf: (start: number) => number,
+  now = Date.now(),
+): KLinePoint[] {
+  const factor = isTick ? 1 : 1000
+  const endDay = columns.beginTime ? columns.beginTime * factor : now
+  return columns.t
+    .map((t, i) => {
+      const te = columns.te[i] === t && !isTick ? endOf(t) : columns.te[i]
+      const [buy, sell] = [columns.bid?.[i] || 0, columns.ask?.[i] || 0]
+      return { t: milliseconds(t, factor), te: milliseconds(te, factor), ...pricesAt(columns, i), buy, sell, endDay }
+    })
+    .filter(hasPrice)
+}
+
+/** A page of a user-made period: it names the starts and, in `t`, the ends of its bars. */
+export const customBars = (
+  columns: CustomKLineColumns,
+  endOf: (end: number, aggregated: number, isNewest: boolean) => number,
+): KLinePoint[] =>
+  columns.st
+    .map((start, i) => ({
+      t: milliseconds(start),
+      te: milliseconds(endOf(columns.t[i], columns.aggregatedCount?.[i] || 1, i === 0)),
+      ...pricesAt(columns, i),
+    }))
+    .filter(hasPrice)
+
+/**
+ * What of the current trading day lies outside the newest bar: live ticks bring the day's totals, and the bar's own are
+ * told from them. Of a bar longer than a day, it is what lies in the bar before today.
+ */
+export function outsideTheBar(bar: KLinePoint, day: DayTotals, unit: number, count: number) {
+  const { v, to = 0 } = bar
+  if (unit <= PeriodUnit.hour) {
+    return { lastVol: Math.abs(day.volume - v), lastTurnOver: Math.abs(day.turnOver - to) }
+  }
+  if (unit === PeriodUnit.day && count === 1) return { lastVol: 0, lastTurnOver: 0 }
+  return { lastVol: v - day.volume, lastTurnOver: to - day.turnOver }
+}
+
+/** The same for user-made periods, whose service counts a little differently. */
+export function outsideTheCustomBar(bar: KLinePoint, day: DayTotals, unit: number, count: number) {
+  const { v, to = 0 } = bar
+  if (unit <= PeriodUnit.hour) return { lastVol: day.volume - v, lastTurnOver: day.turnOver - to }
+  if (unit === PeriodUnit.day && count === 1) return { lastVol: day.volume, lastTurnOver: day.turnOver }
+  return { lastVol: v - day.volume, lastTurnOver: to - day.turnOver }
+}

@@ -1,0 +1,110 @@
+/** The user's saved charts: where they come from at the start, and what another device changes in them. */
+import {
+  compatiblePeriodListWithSyncDrawing,
+  page as pageHooks,
+  set_webchartBackground_logoColor_textColor,
+  webChart_DeleteDrawIndex,
+  webChart_GetPanelParamByName,
+  webChart_GetPanelSyncInfo,
+  webChart_InitDraw,
+} from '../../webchart/engine'
+import { callNative } from '../host/bridge'
+import { quotesApi } from '../net/quotesApi'
+import type { PushedChart, Stock, SyncRecord } from '../records'
+import { readStorage } from '../storage'
+import { useChartStore } from '../stores/chart'
+import { useMainStore } from '../stores/main'
+import { DeleteKind } from '../tables/chartSettings'
+
+interface ChartChanges {
+  clearDataLoadNew(firstLoad: boolean): Promise<unknown> | undefined
+  changeStock(stock: Partial<Stock>, noSync: boolean, withHistory: boolean): void
+}
+
+const newestFirst = (list: SyncRecord[]) => [...list].sort((a, b) => b.updateTime - a.updateTime)
+const isWhole = (record: PushedChart): record is SyncRecord => Boolean(record.panelInfo && record.drawList)
+
+export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
+  const main = useMainStore()
+  const chart = useChartStore()
+  const { panelData } = chart
+
+  /** Shows on the open chart what another device made of it. */
+  function applyRecord({ name, panelInfo, drawList, share, shareId, updateTime }: SyncRecord): void {
+    const panel = webChart_GetPanelParamByName(name)
+    if (!panel) return
+    const { period, adjustment, stock } = panel
+    Object.assign(panelData, {
+      share,
+      shareId,
+      updateTime,
+      adjustment: panelInfo.adjustment,
+      kLineStyle: panelInfo.k_line_type,
+    })
+    chart.currentPeriod = chart.getPeriodByName(panelInfo.period)
+    Object.assign(panel, webChart_GetPanelSyncInfo(name, panelInfo as typeof panel))
+    set_webchartBackground_logoColor_textColor(panel)
+    webChart_DeleteDrawIndex(name, DeleteKind.ALL, true, false, false)
+    webChart_InitDraw(structuredClone(drawList), name, true)
+    if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
+      changeStock(panel.stock as Partial<Stock>, true, false)
+      callNative('changeStock', panel.stock)
+    } else if (panel.period !== period || panel.adjustment !== adjustment) {
+      clearDataLoadNew(true)?.catch(() => {
+        // The chart shows the picture for it.
+      })
+    }
+    pageHooks.webChart_create_boundaryLine?.()
+  }
+
+  /** A push from another device: all charts, one that changed, or the word that one is gone. */
+  function updateChart(data: PushedChart | SyncRecord[]): void {
+    const list = [...chart.panelList]
+    if (Array.isArray(data)) {
+      chart.setPanelList(newestFirst(data))
+      const open = data.find(({ name }) => name === chart.panelName)
+      if (open) applyRecord(open)
+      return
+    }
+    const place = list.findIndex(({ name }) => name === data.name)
+    if (data.sync && isWhole(data)) {
+      if (place < 0) list.push(data)
+      else list[place] = data
+    } else if (place >= 0) {
+      list.splice(place, 1)
+    }
+    chart.setPanelList(newestFirst(list))
+    if (place >= 0 && data.name === chart.panelName && isWhole(data)) applyRecord(data)
+  }
+
+  /** From the server for a signed-in user who keeps charts there, else from this device. */
+  async function getSyncChartList(): Promise<void> {
+    const { uid, isLogin } = main
+    let list: SyncRecord[] = []
+    let isAnswered = false
+    if (isLogin) {
+      try {
+        const answer = await quotesApi.getUserSyncChart()
+        if (main.uid !== uid) return
+        isAnswered = true
+        chart.chartSync = Boolean(answer?.enabled)
+        if (chart.chartSync) list = answer.userSyncLineList ?? []
+      } catch {
+        // The charts of this device serve until the server answers.
+      }
+    }
+    const isLocal = list.length === 0
+    if (isLocal) {
+      const stored = readStorage('localChartList')
+      if (Array.isArray(stored)) list = stored
+    }
+    for (const { drawList } of list) {
+      for (const obj of drawList ?? []) compatiblePeriodListWithSyncDrawing(obj)
+    }
+    chart.setPanelList(newestFirst(list))
+    // After a request that failed, nobody knows what the server holds: it must not be replaced then.
+    if (isLocal && isAnswered) chart.syncUserChart({ overwrite: 1 })
+  }
+
+  return { updateChart, getSyncChartList }
+}

@@ -1,0 +1,92 @@
+/** The first step of the app: the session from the page address, the host's hooks, the stored settings, the live events. */
+import { showToast } from 'vant/es/toast'
+import { nextTick } from 'vue'
+import { orvPIds } from '../env'
+import { engine, utcOffsetList, webChart_OperateHabit } from '../webchart/engine'
+import { eventBus } from './eventBus'
+import { deviceOffset } from './format/dates'
+import { installNativeHooks } from './host/hooks'
+import { QuoteSocket } from './net/QuoteSocket'
+import { decodeSafely, getUrlQuery } from './pageQuery'
+import type { TickRecord } from './records'
+import { getDeviceId, readStorage } from './storage'
+import { useChartStore } from './stores/chart'
+import { useMainStore } from './stores/main'
+import { useVarietyStore } from './stores/variety'
+import { mainPanelHeights } from './tables/chartSettings'
+import { MarketStatus, PointState } from './tables/symbols'
+import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
+
+type Query = ReturnType<typeof getUrlQuery>
+
+export function appStartup(): void {
+  const main = useMainStore()
+  Object.assign(window, { localUTC: deviceOffset(), showToast })
+  main.deviceId = getDeviceId()
+  installNativeHooks()
+  readSession(getUrlQuery())
+  applyTheme(main)
+  readSettings()
+  subscribeMarket()
+}
+
+/** Who uses the page, as the address says. Half a user or half an account counts as none. */
+function readSession(query: Query): void {
+  const main = useMainStore()
+  const { fullType, uid, token, acctId, bindId, orvToken } = query
+  if (fullType) startInFullScreen(Number(fullType) as 0 | 1 | 2)
+  if (query.Gray) main.gray = query.Gray
+  if (query.Review) main.review = query.Review
+  main.productId = Number(query.productId) || orvPIds[0]
+  main.clientType = query.clientType ?? 'H5'
+  main.dark = query.dark ?? 0
+  main.pointState = query.pointState ?? PointState.Point
+  main.riseColor = decodeSafely(query.riseColor ?? defaultRiseColor)
+  main.fallColor = decodeSafely(query.fallColor ?? defaultFallColor)
+  main.changeLanguage(query.lang ?? 'cn')
+
+  if (uid && token) {
+    main.uid = uid
+    main.token = decodeSafely(token)
+    main.getUserInfo()
+  }
+  if (acctId && bindId && orvToken) {
+    Object.assign(main, { acctId, bindId, orvToken: decodeSafely(orvToken) })
+    main.getAccountInfo()
+    QuoteSocket.getInstance(main.orvToken).subscribeAccount(acctId)
+  }
+}
+
+function startInFullScreen(fullType: 0 | 1 | 2): void {
+  const chart = useChartStore()
+  chart.fullStatus = fullType
+  // The engine's container exists once the page is mounted.
+  nextTick().then(() => chart.toggleChartFull(fullType, false))
+}
+
+function readSettings(): void {
+  const chart = useChartStore()
+  const stored = readStorage('chartSetting')
+  chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
+  engine.webChart_mainPanelH = mainPanelHeights[chart.setting.chartHeightLevel - 1] ?? mainPanelHeights[3]
+  webChart_OperateHabit.kLineTime = chart.setting.kLineTime
+
+  const storedUtc = readStorage('curUtc')
+  const offset = storedUtc === '' ? deviceOffset() : Number(storedUtc)
+  chart.curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]
+}
+
+/** Ticks that arrive while the page is hidden are dropped; the next one after that brings the symbol up to date. */
+function subscribeMarket(): void {
+  const variety = useVarietyStore()
+  const isShown = (symbolId: string) => symbolId === variety.stock.symbolId
+  eventBus.on('quote_tick_socket', (tick: TickRecord) => {
+    if (!document.hidden && isShown(tick.symbolId)) variety.updateStock(tick, { isTick: true })
+  })
+  eventBus.on('quote_status_socket', ({ symbolId, marketStatus }: { symbolId: string; marketStatus: number }) => {
+    if (isShown(symbolId)) variety.updateStock({ tradeStatus: marketStatus })
+  })
+  eventBus.on('trade_initialize_socket', ({ id, data }: { id: string; data: { stockIds: string[] } }) => {
+    if (data.stockIds.some(isShown)) variety.updateStock({ tradeStatus: MarketStatus[id] })
+  })
+}

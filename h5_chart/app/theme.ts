@@ -1,0 +1,32 @@
+/** Shows the session's language, mode and colours on the page and in the engine. */
+import { handleChangeWebchartTheme, setWebchart_green_red_risefall } from '../webchart/engine'
+import { colorHexToRgb, parseColorString } from './format/colours'
+import type { useMainStore } from './stores/main'
+
+export const defaultRiseColor = '#00a480'
+export const defaultFallColor = '#e63c51'
+
+/** The colour when it is one, else the default: a host's typing error must not take the chart's colours away. */
+const validColor = (text: string, fallback: string) => (parseColorString(text).hex ? text : fallback)
+
+export function applyTheme(main: ReturnType<typeof useMainStore>): void {
+  const { documentElement: root } = document
+  root.lang = main.lang
+  root.dir = main.isRtl ? 'rtl' : 'ltr'
+  root.classList.toggle('rtl', main.isRtl)
+  root.classList.toggle('ltr', !main.isRtl)
+  root.classList.toggle('dark', main.isDark)
+  root.classList.toggle('light', !main.isDark)
+
+  const colours = {
+    rise: validColor(main.riseColor, defaultRiseColor),
+    fall: validColor(main.fallColor, defaultFallColor),
+  }
+  for (const [name, colour] of Object.entries(colours)) {
+    const { r, g, b } = colorHexToRgb(parseColorString(colour).hex!)!
+    root.style.setProperty(`--${name}-color`, colour)
+    root.style.setProperty(`--${name}-color-rgb`, [r, g, b].join())
+  }
+  handleChangeWebchartTheme(main.isDark, true)
+  setWebchart_green_red_risefall(colours.rise, colours.fall)
+}

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getXValueByIdx } from '../axes/viewport'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { indexModules } from '../objects/kinds'
+import { _drawObjArray, engine, indexDataMap, webchartKLineDataMap } from '../state/engine'
+import { msgHandlerMap, webChart_registerMsgHandler } from '../state/messages'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_msgType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { _drawCrossLine, webChart_clearCrossLine } from './crosshair'
+import { _draw_top_left_hocl_text, refreshLegendSoon } from './legendValues'
+import { webChart_RedrawPanel } from './panelRedraw'
+
+const pixelAt = (canvas: HTMLCanvasElement, x: number, y: number) => {
+  const ratio = window.devicePixelRatio
+  return canvas.getContext('2d')!.getImageData(Math.round(x * ratio), Math.round(y * ratio), 1, 1).data[3]
+}
+
+function chart() {
+  const bars = makeBars(200)
+  const panel = addPanel('main', bars)
+  panel.parentBoxCoverCanvas = document.createElement('canvas')
+  Object.assign(panel.parentBoxCoverCanvas.style, { width: '390px', height: '300px' })
+  document.body.append(panel.parentBoxCoverCanvas)
+  webChart_RedrawPanel(panel)
+  const series = createNewDrawingObj(webChart_ToolType.KLINE, panel)
+  Object.assign(series, { name: 'series', belong: 'main', draw_where: 'main' })
+  _drawObjArray.push(series)
+  return { panel, bars, cover: panel.parentBoxCoverCanvas }
+}
+
+beforeEach(() => {
+  engine._displayCanvas = null
+})
+afterEach(() => {
+  clearCharts()
+  document.body.replaceChildren()
+  vi.restoreAllMocks()
+})
+
+test('the vertical line stands on the slot, the other one at the finger, and both go away over an axis', () => {
+  const { panel, cover } = chart()
+  const slot = getXValueByIdx(10, panel)
+  _drawCrossLine(panel, slot + 2, 120)
+  expect(pixelAt(cover, slot, 60)).toBeGreaterThan(0)
+  expect(pixelAt(cover, slot + 2, 60)).toBe(0)
+  expect(pixelAt(cover, 5, 120)).toBeGreaterThan(0)
+  _drawCrossLine(panel, 388, 120)
+  expect(pixelAt(cover, 5, 120)).toBe(0)
+})
+
+test('the legend shows the bar under the crosshair, over the future the newest one, and at rest the newest visible one', () => {
+  const { panel, bars } = chart()
+  const shown = () => webchartKLineDataMap.series.current_holcData?.c
+  _drawCrossLine(panel, getXValueByIdx(10, panel), 120)
+  expect(shown()).toBe(bars[10].c.toFixed(2))
+  _drawCrossLine(panel, getXValueByIdx(-3, panel), 120)
+  expect(shown()).toBe(bars[0].c.toFixed(2))
+  panel.first_element_idx = 25
+  _draw_top_left_hocl_text(panel)
+  expect(shown()).toBe(bars[25].c.toFixed(2))
+})
+
+test('an indicator is asked for the slot at which its shifted series is drawn', () => {
+  const { panel } = chart()
+  const calcCurrentMouseItem = vi.fn()
+  const type = webChart_ToolType.INDEX_TREND_TEMA
+  const before = indexModules.find(type)
+  indexModules.register([type], { draw: () => {}, calcCurrentMouseItem })
+  const indicator = createNewDrawingObj(type, panel)
+  Object.assign(indicator, { belong: 'main', draw_where: 'main', y_control: 'main' })
+  _drawObjArray.push(indicator)
+  indexDataMap[indicator.name] = { begin: 0, end: 10, shift: 5 }
+  _draw_top_left_hocl_text(panel)
+  expect(calcCurrentMouseItem).toHaveBeenLastCalledWith(indicator, 0, -5, undefined)
+  _draw_top_left_hocl_text(panel, { x: getXValueByIdx(-9, panel), price: 7 })
+  expect(calcCurrentMouseItem).toHaveBeenLastCalledWith(indicator, 0, -5, 7)
+  delete indexDataMap[indicator.name]
+  if (before) indexModules.register([type], before)
+})
+
+test('many ticks of one frame refresh the legend once', async () => {
+  const { panel } = chart()
+  const update = vi.fn()
+  page.webchart_update_topLeftData = update
+  for (let tick = 0; tick < 20; tick++) refreshLegendSoon(panel)
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  expect(update).toHaveBeenCalledTimes(1)
+  delete page.webchart_update_topLeftData
+})
+
+test('hiding the crosshair empties the cover and tells the app', () => {
+  const { panel, cover } = chart()
+  const handler = vi.fn()
+  webChart_registerMsgHandler('test', handler)
+  engine.showCrossLine = true
+  _drawCrossLine(panel, 100, 120)
+  webChart_clearCrossLine(panel)
+  expect(pixelAt(cover, 5, 120)).toBe(0)
+  expect([engine.showCrossLine, engine.webchartContainerAreaMouseMove_event]).toEqual([false, null])
+  expect(handler).toHaveBeenCalledWith(webChart_msgType.TOGGLE_MOUSE_CROSS, false)
+  msgHandlerMap.delete('test')
+})

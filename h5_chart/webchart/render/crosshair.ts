@@ -1,0 +1,196 @@
+/**
+ * The crosshair of a held finger: a line through the slot under it, across all panels, one at its height, and the time and
+ * the price at their ends. It lies on a canvas of its own and never redraws the chart.
+ */
+
+import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
+import { getValueByY } from '../axes/priceScale'
+import { commom_getElementByX, getXaxisIdx } from '../axes/viewport'
+import { getTimestampInPanel } from '../bars/futureSlots'
+import { colorFrom16toRgba } from '../paint/colours'
+import { setContext, setLineStyle } from '../paint/lineStyle'
+import { _draw_round_rect } from '../paint/primitives'
+import { textWidth } from '../paint/text'
+import { engine, parentBoxInfoMap, webChart_OperateHabit } from '../state/engine'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_sendMsg } from '../state/messages'
+import type { _PanelParam, KLinePoint } from '../state/records'
+import { webChart_FrameParam } from '../state/themes'
+import { axisX_time_text_format } from '../time/axisText'
+import { webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { type Cover, clearedCover } from './coverCanvas'
+import { _draw_top_left_hocl_text } from './legendValues'
+import { _set_mainPanel_some_default_options } from './styleDefaults'
+
+/** Where a crosshair was drawn. */
+export interface CrosshairPlace {
+  /** The centre of the slot. */
+  readonly x: number
+  readonly y: number
+  readonly price: string
+}
+
+const isOverAxis = (position: number, edge: number, band: number) => position >= edge && position <= edge + band
+
+/** Draws the crosshair at a place of the display canvas, which lies in `panel`, and shows the bar's values. */
+export function _drawCrossLine(panel: _PanelParam | undefined, x: number, y: number): void {
+  const mainPanel = panel && _set_mainPanel_some_default_options(panel)
+  const cover = mainPanel && clearedCover(mainPanel)
+  if (panel && cover) drawCrosshair(cover, panel, mainPanel, x, y)
+}
+
+function drawCrosshair(
+  cover: Cover,
+  panel: _PanelParam,
+  mainPanel: _PanelParam,
+  x: number,
+  y: number,
+): CrosshairPlace | undefined {
+  const right = cover.width - panel.y_axis.width
+  const bottom = cover.height - panel.x_axis.height
+  if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
+  const { e: bar, x: slotX } = commom_getElementByX(x - panel.x, panel)
+  const price = getValueByY(y - panel.y, panel)
+  const pointers: readonly number[] = [webChart_ToolType.CROSSHAIR, webChart_ToolType.CIRCLE_DOT]
+  if (pointers.includes(engine._prevToolType)) {
+    if (slotX > right) return undefined
+    strokeCross(cover.ctx, mainPanel, { x: slotX, y }, right, bottom)
+  }
+  _draw_cross_tip_text(cover, panel, mainPanel, { x, y, slotX, bar, price })
+  _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(price) })
+  return { x: slotX, y, price }
+}
+
+function strokeCross(
+  ctx: CanvasRenderingContext2D,
+  { _crossLine }: _PanelParam,
+  { x, y }: { x: number; y: number },
+  right: number,
+  bottom: number,
+): void {
+  const { lineColor, lineWidth, lineStyle } = _crossLine
+  setContext(ctx, { strokeStyle: colorFrom16toRgba(lineColor, 1), lineWidth: Math.max(lineWidth, 1) })
+  setLineStyle(ctx, lineStyle, lineWidth)
+  ctx.beginPath()
+  ctx.moveTo(0, y)
+  ctx.lineTo(right, y)
+  ctx.moveTo(x, 0)
+  ctx.lineTo(x, bottom)
+  ctx.stroke()
+  ctx.setLineDash([])
+}
+
+interface TipPlace {
+  readonly x: number
+  readonly y: number
+  readonly slotX: number
+  readonly bar: KLinePoint | undefined
+  readonly price: string
+}
+
+/** The time of the slot on the time axis and the price at the finger on the price axis. */
+export function _draw_cross_tip_text(
+  { ctx, width, height }: Cover,
+  panel: _PanelParam,
+  mainPanel: _PanelParam,
+  { x, y, slotX, bar, price }: TipPlace,
+): void {
+  const { x_axis, y_axis } = panel
+  const right = width - y_axis.width
+  const margin = x_axis.font_y_offset
+  const h = Math.trunc(Number.parseFloat(x_axis.fontSize)) + 2 * margin
+  const r = webChart_FrameParam.radius
+  const fill = colorFrom16toRgba(mainPanel._crossLine.lineColor, 1)
+  const { crossTipTextColor: fillStyle } = mainPanel._themeOption
+  const write = (text: string, left: number, top: number) => {
+    setContext(ctx, { fillStyle })
+    ctx.fillText(text, Math.round(left), Math.round(top))
+  }
+  setContext(ctx, { font: `${x_axis.fontSize} ${x_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
+
+  const time = timeText(x - panel.x, bar, mainPanel)
+  const timeWidth = textWidth(ctx, time) + 2 * margin
+  const left = Math.max(Math.min(slotX - timeWidth / 2, right - timeWidth), 0)
+  const foot = height - x_axis.height
+  _draw_round_rect(ctx, { x: left, y: foot + margin, w: timeWidth, h, r }, { fill })
+  write(time, left + margin, foot + 2 * margin)
+
+  const priceLeft = right + y_axis.wPtTag
+  const priceWidth = textWidth(ctx, price) + 2 * y_axis.font_x_offset
+  _draw_round_rect(ctx, { x: priceLeft, y: y - h / 2, w: priceWidth, h, r }, { fill })
+  write(price, priceLeft + y_axis.font_x_offset, y - h / 2 + y_axis.font_x_offset)
+}
+
+/** Future slots have a time too, though no bar. */
+function timeText(x: number, bar: KLinePoint | undefined, mainPanel: _PanelParam): string {
+  const slot = getTimestampInPanel(getXaxisIdx(x, mainPanel).idx, mainPanel, bar)
+  return axisX_time_text_format({
+    time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
+    period: mainPanel.period,
+    offsetHours: mainPanel.cur_utc,
+    i: 0,
+    iscrossTipText: true,
+    panelParam: mainPanel,
+  })
+}
+
+/** The main panel of the chart in front. */
+export function getwebchartCurrentStockMainPanel(): _PanelParam | null {
+  const boxes = Object.values(parentBoxInfoMap).filter(({ zIndex }) => zIndex > 0)
+  if (boxes.length === 0) return null
+  const front = boxes.reduce((highest, box) => (box.zIndex > highest.zIndex ? box : highest))
+  return webChart_GetPanelParamByName(front.panelName) ?? null
+}
+
+/** Shows the values of the newest visible bar again, once the current touch has been dealt with. */
+export function reset_draw_top_left_hocl_text(): void {
+  setTimeout(() => {
+    const mainPanel = getwebchartCurrentStockMainPanel()
+    if (mainPanel) _draw_top_left_hocl_text(mainPanel)
+  }, 0)
+}
+
+/** Takes the crosshair of a panel's chart away. */
+export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): void {
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (!mainPanel) return
+  webChart_sendMsg(webChart_msgType.CROSS_POSITION_CHANGE, 'right')
+  engine.showCrossLine = false
+  engine.webchartContainerAreaMouseMove_event = null
+  webChart_sendMsg(webChart_msgType.TOGGLE_MOUSE_CROSS, false)
+  clearedCover(mainPanel)
+  reset_draw_top_left_hocl_text()
+}
+
+/** The start of a measure between two crosshairs, on the display canvas. */
+export interface CrossMeasureStart {
+  readonly x: number
+  readonly y: number
+  readonly panelName: string
+}
+
+const signed = (value: number, digits: number) => `${value >= 0 ? '+' : ''}${value.toFixed(digits)}`
+
+/** Two crosshairs and, when both stand in one panel, the line between them with the change in price, percent and bars. */
+export function draw_webchart_cross_draw_measure(start: CrossMeasureStart | null, x: number, y: number): void {
+  const from = start && webChart_GetPanelParamByName(start.panelName)
+  const to = webChart_GetPanelParamByCoordinate(x, y).e
+  const mainPanel = from && _set_mainPanel_some_default_options(from)
+  const cover = mainPanel && clearedCover(mainPanel)
+  if (!start || !to || !from || !cover) return
+  const first = drawCrosshair(cover, from, mainPanel, start.x, start.y)
+  const second = drawCrosshair(cover, to, mainPanel, x, y)
+  if (!first || !second || to !== from) return
+
+  const { ctx } = cover
+  ctx.beginPath()
+  ctx.moveTo(first.x, first.y)
+  ctx.lineTo(second.x, second.y)
+  ctx.stroke()
+  const change = Number(second.price) - Number(first.price)
+  const bars = Math.abs(Math.trunc((second.x - first.x) / from.wItem))
+  const percent = `${signed((change / Number(first.price)) * 100, 2)}%`
+  setContext(ctx, { fillStyle: mainPanel._themeOption.crossTipBackground })
+  ctx.fillText(`${signed(change, from.y_axis.precision)} , ${percent} (${bars}bars)`, second.x + 10, second.y + 10)
+}

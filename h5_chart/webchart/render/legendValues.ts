@@ -1,0 +1,81 @@
+/**
+ * The values at the top left of a chart: those of the bar under the crosshair, else of the newest visible bar. The legend
+ * on the page shows them.
+ */
+import { getXaxisIdx } from '../axes/viewport'
+import { getElement } from '../bars/barStore'
+import { indexModules } from '../objects/kinds'
+import { checkPeriodVisible } from '../objects/periodVisibility'
+import { _drawObjArray, indexDataMap, webChartPanelArray } from '../state/engine'
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
+import { page } from '../vocabulary/page'
+import { isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
+import { calcCurrentMouseItem } from './seriesValues'
+
+/** The crosshair over a chart. */
+export interface LegendPointer {
+  /** In the main panel. */
+  readonly x: number
+  readonly price: number
+}
+
+/** Writes one object's values for a bar; negative indices are future slots. */
+export function webchart_calcCurrentMouseItemValue(
+  obj: DrawObj,
+  index: number,
+  bar: Partial<KLinePoint>,
+  price?: number,
+): void {
+  if (isKLineDrawObj(obj)) {
+    calcCurrentMouseItem(obj, bar)
+    return
+  }
+  const results = indexDataMap[obj.name]
+  const panel = webChart_GetPanelParamByName(obj.belong)
+  if (!results || !panel) return
+  if (!checkPeriodVisible(obj, panel)) {
+    results._top_left_TextArr?.splice(1)
+    return
+  }
+  // A series that is shifted into the future has values there.
+  const rawIndex = Math.max(index, -(results.shift || 0))
+  indexModules.find(obj.type)?.calcCurrentMouseItem?.(obj, Math.max(index, 0), rawIndex, price)
+}
+
+/** The slot whose values an object shows while nobody points at a bar. */
+function restingIndex(obj: DrawObj, firstIndex: number): number {
+  if (isKLineDrawObj(obj)) return firstIndex
+  const { shift, begin } = indexDataMap[obj.name] ?? {}
+  return Number.isFinite(shift) ? -Number(shift) : (begin ?? 0)
+}
+
+/** Brings the values of a whole chart up to date; without a pointer, to the newest visible bar. */
+export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer?: LegendPointer): void {
+  const panels = webChartPanelArray.filter(({ name, belong }) => name === mainPanel.name || belong === mainPanel.name)
+  const firstIndex = Math.max(mainPanel.first_element_idx, 0)
+  const pointed = pointer && getXaxisIdx(pointer.x, mainPanel).idx
+  const bar = getElement(Math.max(pointed ?? firstIndex, 0), mainPanel) ?? {}
+  for (const { name } of panels) {
+    for (const obj of _drawObjArray) {
+      if (obj.draw_where !== name || !(isIndexType(obj) || isKLineDrawObj(obj))) continue
+      const index = pointed ?? restingIndex(obj, firstIndex)
+      webchart_calcCurrentMouseItemValue(obj, index, bar, pointer?.price)
+    }
+  }
+  page.webchart_update_topLeftData?.()
+}
+
+const waiting = new Set<_PanelParam>()
+
+/** The same without a pointer, once for all ticks of a frame. */
+export function refreshLegendSoon(mainPanel: _PanelParam): void {
+  if (waiting.size === 0) {
+    requestAnimationFrame(() => {
+      const panels = [...waiting]
+      waiting.clear()
+      for (const panel of panels) _draw_top_left_hocl_text(panel)
+    })
+  }
+  waiting.add(mainPanel)
+}
