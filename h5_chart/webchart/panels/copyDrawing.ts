@@ -51,7 +51,7 @@ function moveAside(copy: DrawObj, panel: _PanelParam): void {
     return { xIdx, x, t: webChart_getTimeStampByXInPanel(x, panel).s }
   })
   // Tick charts have no future: there a drawing at the newest ticks can only be copied downwards.
-  const hasRoom = targets.every(({ t }) => webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
+  const hasRoom = targets.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
   copy.points.forEach((point, i) => {
     if (hasRoom) Object.assign(point, targets[i])
     point.y += down
