@@ -3,6 +3,7 @@
  * `POST /control/delay` with the same JSON from anywhere else.
  */
 import { anything, flag, number, oneOf, read, record, text } from './fields'
+import { symbols } from './market/symbols'
 import { Refusal } from './refusal'
 import type { World } from './services/calls'
 import { symbolOf } from './services/calls'
@@ -130,6 +131,12 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
       const news: ChartNews = { type: 'syncSwitch', data: { enabled: enabled ? 1 : 0 } }
       pushes.charts(uid, news)
     },
+
+    /** All symbols with their last price. */
+    stocks: () => symbols.map((symbol) => stockOf(symbol, clock.now())),
+
+    /** Who can sign in, with their accounts and tokens. */
+    people: () => users,
 
     /** A symbol as a host opens it: `{ "symbolId": "5625" }`, with `"kline": 1` together with its newest H1 bars. */
     stock(body: Body) {

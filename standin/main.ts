@@ -24,7 +24,8 @@ async function liveChart(server: Server): Promise<Middleware> {
     plugins: [{ name: 'host-bridge', transformIndexHtml: () => [bridgeTag] }],
   })
   closers.push(() => vite.close())
-  return vite.middlewares
+  return (request, response, next) =>
+    request.url!.startsWith('/chart/') ? vite.middlewares(request, response, next) : next()
 }
 
 async function startAt(port: number) {

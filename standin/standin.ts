@@ -201,7 +201,9 @@ function allowPages(request: IncomingMessage, response: ServerResponse) {
 
 /** Every GET carries a new random number, so that no cache answers it. */
 function checkRandom(random: string, last: Set<string>) {
-  if (!/^0?\.\d+(e-\d+)?$|^\d\.\d+e-\d+$/.test(random)) throw new Refusal('A GET needs the random number "r".')
+  if (!(random !== '' && Number(random) >= 0 && Number(random) < 1)) {
+    throw new Refusal('A GET needs the random number "r".')
+  }
   if (last.has(random)) throw new Refusal('The random number "r" was used before.')
   last.add(random)
   if (last.size > 1000) last.delete(last.values().next().value!)

@@ -14,20 +14,19 @@ export const builtChart = filesOf('/chart/', built, (html) =>
   html.replace('<head>', `<head><script>${bridge}</script>`),
 )
 
+/** The host page's scripts are few and small: they are translated when they are asked for. */
 export function hostPages(): Middleware {
-  const files = filesOf('/', here)
+  const files = filesOf('/host/', here)
   return async (request, response, next) => {
     const path = request.url!.split('?')[0]
-    if (path === '/host.js') {
-      const { default: typescript } = await import('typescript')
-      const source = await readFile(new URL('host.ts', import.meta.url), 'utf8')
-      const { outputText } = typescript.transpileModule(source, { compilerOptions: { target: 9, module: 99 } })
-      response.writeHead(200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-store' })
-      response.end(outputText)
-    } else if (['/', '/host.css'].includes(path)) {
-      await files(request, response, next)
-    } else {
-      next()
-    }
+    if (path === '/') request.url = '/host/index.html'
+    const [, script] = /^\/host\/(\w+)$/.exec(path) ?? []
+    const source = script && (await readFile(`${here}${script}.ts`, 'utf8').catch(() => undefined))
+    if (!source) return files(request, response, next)
+    const { default: typescript } = await import('typescript')
+    const { ModuleKind, ScriptTarget } = typescript
+    const compilerOptions = { target: ScriptTarget.ES2022, module: ModuleKind.ESNext, verbatimModuleSyntax: true }
+    response.writeHead(200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-store' })
+    response.end(typescript.transpileModule(source, { compilerOptions }).outputText)
   }
 }

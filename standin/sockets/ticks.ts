@@ -10,7 +10,7 @@ import { cutSocket } from './pushes'
 
 const category = { tick: 1, marketStatus: 3, alive: 0 } as const
 
-/** A page takes a line for dead after 13 seconds of silence. */
+/** A page takes a line for dead after 13 seconds of silence. Its seconds pass as fast as the market's. */
 const longestSilence = 8000
 
 interface Listener {
@@ -72,7 +72,8 @@ export class TickFeed {
       for (const { symbol, tick } of ticks.sort((a, b) => a.tick.time - b.tick.time)) {
         send(listener, { category: category.tick, data: fieldsOf(symbol, tick).join(',') })
       }
-      if (Date.now() - listener.lastFrame > longestSilence) send(listener, { category: category.alive })
+      if ((Date.now() - listener.lastFrame) * this.clock.speed > longestSilence)
+        send(listener, { category: category.alive })
     }
   }
 
