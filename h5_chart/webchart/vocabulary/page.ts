@@ -19,6 +19,8 @@ interface Page {
   _current_is_kLineJump_time?: number
   /** The undo and redo buttons. */
   webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
+  /** The place among the stored snapshots, and their number. */
+  webchart_setUndoRedoStatus?: (index: number, length: number) => void
   /** One step of the animated stickers, on every frame. */
   webchartEmojiGifRender?: () => void
   /** Carries a new theme to other views of the page. */

@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { addPanel, clearCharts } from '../testing/fixtures'
+import { drawHideType } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { drawTools } from './dispatch'
+import { createNewDrawingObj } from './drawObj'
+import { drawToolModules } from './kinds'
+
+afterEach(clearCharts)
+
+test('a drawing that fails to paint, or has no tool, does not keep the next one away', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const panel = addPanel('main')
+  const ctx = panel.offscreenCanvas.getContext('2d')!
+  const seen: number[] = []
+  drawToolModules.register([T.PROJECTION], {
+    draw: () => {
+      ctx.globalAlpha = 0.1
+      throw new Error('broken')
+    },
+  })
+  drawToolModules.register([T.TEST_THREE_POINTS_TO_LINE], { draw: () => seen.push(ctx.globalAlpha) })
+  const drawings = [T.PROJECTION, T.SAIF_FORM, T.TEST_THREE_POINTS_TO_LINE].map((type) =>
+    createNewDrawingObj(type, panel),
+  )
+  const paint = () => {
+    for (const drawing of drawings) drawTools(ctx, drawing, panel)
+  }
+  paint()
+  paint()
+  expect(seen).toEqual([1, 1])
+  expect(log, 'not with every frame').toHaveBeenCalledOnce()
+
+  panel.hide_type = drawHideType.ALL
+  paint()
+  expect(seen).toHaveLength(2)
+})
