@@ -2,6 +2,7 @@
  * The engine's one door: of the engine, the app imports this file alone. It also loads the kinds of things that lie on a
  * chart; each registers itself.
  */
+import './index/trend_ma'
 import './kline/area'
 import './kline/bars'
 import './kline/candlesticks'

@@ -8,6 +8,7 @@ import { getValueByY } from '../axes/priceScale'
 import { commom_getElementByX, getXaxisIdx } from '../axes/viewport'
 import { getTimestampInPanel } from '../bars/futureSlots'
 import { colorFrom16toRgba } from '../paint/colours'
+import { crispPen } from '../paint/crisp'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
 import { textWidth } from '../paint/text'
@@ -70,13 +71,14 @@ function strokeCross(
   bottom: number,
 ): void {
   const { lineColor, lineWidth, lineStyle } = _crossLine
-  setContext(ctx, { strokeStyle: colorFrom16toRgba(lineColor, 1), lineWidth: Math.max(lineWidth, 1) })
+  const pen = crispPen(ctx, Math.max(lineWidth, 1))
+  setContext(ctx, { strokeStyle: colorFrom16toRgba(lineColor, 1), lineWidth: pen.lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
-  ctx.moveTo(0, y)
-  ctx.lineTo(right, y)
-  ctx.moveTo(x, 0)
-  ctx.lineTo(x, bottom)
+  ctx.moveTo(0, pen.at(y))
+  ctx.lineTo(right, pen.at(y))
+  ctx.moveTo(pen.at(x), 0)
+  ctx.lineTo(pen.at(x), bottom)
   ctx.stroke()
   ctx.setLineDash([])
 }
