@@ -83,17 +83,18 @@ test('a saved chart comes back with its panels, and a broken indicator does not 
   const stroke = add(T.FREE_LINE_DRAWING, main.child[0])
   add(T.INDEX_ORV_AR)
   const saved: DrawObj[] = JSON.parse(JSON.stringify(webChart_GetAllDrawIndexFromPanel('A').reverse()))
+  const damaged = { name: 'damaged', belong: 'A', symbolId: 'S', type: T.RECTANGLE }
   webChart_DeletePanel('A')
   vi.spyOn(console, 'error').mockImplementation(() => {})
 
   // A day later: 24 newer bars stand in front of the stroke's.
   const again = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' }, volume_visibility: true })
   panelPointsMap.A = makeBars(200, bars[0].t + 24 * hour)
-  webChart_InitDraw(saved, 'A')
+  webChart_InitDraw([damaged as DrawObj, ...saved], 'A')
   expect(again.child.map(({ name }) => name)).toEqual([rsi.draw_where])
   const restored = webChart_GetAllDrawIndexFromPanel('A')
   expect(restored.map(({ type }) => type).sort()).toEqual(
-    [T.FREE_LINE_DRAWING, T.INDEX_ORV_AR, T.INDEX_SHOCK_RSI, T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM].sort(),
+    [T.RECTANGLE, T.FREE_LINE_DRAWING, T.INDEX_ORV_AR, T.INDEX_SHOCK_RSI, T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM].sort(),
   )
   expect(restored.find(({ name }) => name === stroke.name)?.points.map(({ xIdx }) => xIdx)).toEqual([27, 30])
 })

@@ -28,8 +28,11 @@ export function webChart_InitDraw(
 
 /** Puts one object back. What a sub-panel held finds it again under its old name. */
 export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
+  // Whoever paints or hits an object counts on these; a damaged one may have lost them.
+  obj.points ??= []
+  obj.strandOption ??= {}
+  compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {
-    compatiblePeriodListWithSyncDrawing(obj)
     if (isIndexType(obj)) {
       webChart_CalcIndexData(obj, mainPanel)
       openPanelsOfIndicator(obj, mainPanel)
