@@ -2,12 +2,14 @@
  * The engine's one door: of the engine, the app imports this file alone. It also loads the kinds of things that lie on a
  * chart; each registers itself.
  */
+import './history/appOperations'
 import './index/trend_ma'
 import './kline/area'
 import './kline/bars'
 import './kline/candlesticks'
 import './kline/line'
 import './kline/tickLine'
+import './panels/snapshots'
 import './panels/undoObjects'
 import './panels/undoPanelOptions'
 
