@@ -3,7 +3,7 @@
  * fills in: they are copied as they are. The scripts are classic ones for web views as old as Chrome 69 and iOS 12.2,
  * so that the pages also run from local files.
  */
-import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import svg2ttf from 'svg2ttf'
@@ -28,7 +28,6 @@ const copies = {
   // An iPhone host looks for the badges beside the page.
   'image/member_en.svg': 'member_en.svg',
   'image/member_cn.svg': 'member_cn.svg',
-  help: 'help',
 }
 
 await rm(target, { recursive: true, force: true })
@@ -41,6 +40,9 @@ await put(
 )
 const icons = svg2ttf(await readFile(join(source, 'iconfont/iconfont.svg'), 'utf8'), { ts: 0 })
 await put('iconfont/iconfont.ttf', icons.buffer)
+for (const name of await readdir(join(source, 'help'))) {
+  if (name.endsWith('.json')) await put(`help/${name}`, await readFile(join(source, 'help', name)))
+}
 
 for (const [from, to, name = 'news'] of scripts) {
   const [output] = await build({

@@ -72,10 +72,8 @@ export function showTitle(title: string | undefined): void {
 
 export function showSummary(summary: string | undefined, text: Text): void {
   const block = frameBlock('abstract')!
-  if (summary) {
-    fill(block.querySelector('.abstract_name')!, text('news_new_summary'))
-    fill(block.querySelector('.abstract_text')!, articleMarkup(summary))
-  }
+  fill(block.querySelector('.abstract_name')!, text('news_new_summary'))
+  fill(block.querySelector('.abstract_text')!, articleMarkup(summary ?? ''))
   show(block, !!summary)
 }
 

@@ -1,0 +1,190 @@
+/** The built news pages, filled in and driven as a host app does, from local files. */
+import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Browser, BrowserContextOptions, Page } from 'playwright'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { newsMiddleware } from '../standin/news'
+import { article, opinion } from '../standin/news/samples'
+import { fillTemplate, pages, type StartCall } from '../standin/news/template'
+import { launchBrowser, phone } from './browser'
+
+let browser: Browser
+let folder: string
+beforeAll(async () => {
+  browser = await launchBrowser()
+  folder = await mkdtemp(join(tmpdir(), 'news-'))
+  await cp(fileURLToPath(new URL('../dist/news', import.meta.url)), folder, { recursive: true })
+  await cp(fileURLToPath(new URL('../standin/news/samples', import.meta.url)), join(folder, 'samples'), {
+    recursive: true,
+  })
+})
+afterAll(async () => {
+  await browser.close()
+  await rm(folder, { recursive: true })
+})
+
+const IPHONE = 1
+const ANDROID = 2
+const colors = { type: 2, up: '#00a480', down: '#e63c51', mainColor: '#2a78fe' }
+
+interface Message {
+  type: string
+  payload: Record<string, unknown> | null
+}
+type HostPage = Page & { said: Message[] }
+
+/** Opens a filled page with the bridges of both hosts. What fails to load or run fails the test that looks. */
+async function open(kind: keyof typeof pages, call: Partial<StartCall>, device: BrowserContextOptions = {}) {
+  const page = (await browser.newPage({ ...phone, ...device })) as HostPage
+  page.said = []
+  await page.exposeFunction('say', (type: string, text: string) => {
+    page.said.push({ type, payload: JSON.parse(text) })
+  })
+  await page.addInitScript(`
+    window.nativeMethod = new Proxy({}, { get: (_, type) => (text) => say(type, text) })
+    window.webkit = { messageHandlers: new Proxy({}, { get: (_, type) => ({ postMessage: (text) => say(type, text) }) }) }`)
+  page.on('pageerror', (error) => page.said.push({ type: 'failure', payload: { error: error.message } }))
+  page.on('requestfailed', (request) => page.said.push({ type: 'failure', payload: { url: request.url() } }))
+  const { file, values } = pages[kind]
+  const template = await readFile(join(folder, file), 'utf8')
+  const preset = { phoneType: ANDROID, langId: 0, utc: 0, fontLevel: 2, pointPip: 2, dark: 0, colors, news: null }
+  const name = `${kind}-${Math.random().toString(36).slice(2)}.html`
+  await writeFile(join(folder, name), fillTemplate(template, values({ ...preset, ...call })))
+  await page.goto(`file://${join(folder, name)}`)
+  return page
+}
+
+/** Calls a function of the page as the host does. */
+const host = (page: Page, name: string, ...values: unknown[]) =>
+  page.evaluate(
+    ([name, values]) => (window as never as Record<string, (...v: unknown[]) => unknown>)[name]!(...values),
+    [name, values] as const,
+  )
+
+const lastMessage = (page: HostPage) => expect.poll(() => page.said.at(-1))
+
+test('an article on an iPhone: it reports its end, a picture opens the preview, a symbol its page', async () => {
+  const page = await open('article', { phoneType: IPHONE, news: article(0) })
+  await lastMessage(page).toEqual({ type: 'pageOver', payload: { isOver: true, newsId: 5001 } })
+  await page.locator('.news_details img').nth(1).tap()
+  await lastMessage(page).toEqual({
+    type: 'PreviewImg',
+    payload: { imgList: ['samples/gold.svg', 'samples/harbour.svg'], index: 1 },
+  })
+  await page.tap('.stock_box')
+  await lastMessage(page).toEqual({
+    type: 'stockDetail',
+    payload: { id: 'SPXAUUSD', mainType: '101', symbol: 'XAUUSD' },
+  })
+  await page.tap('.btn_font_size')
+  await lastMessage(page).toEqual({ type: 'fontSizeNews', payload: null })
+  await page.tap('.shear_btapp')
+  await expect.poll(() => page.said.at(-1)?.type).toBe('shearDetail')
+  const { title, pic, type } = page.said.at(-1)!.payload!
+  expect(decodeURIComponent(atob(title as string))).toBe(article(0).title)
+  expect(pic).toMatch(/^file:.*\.png$/)
+  expect(type).toBe(1)
+  expect(await page.evaluate(() => document.querySelector<HTMLImageElement>('.news_viplogo')!.naturalWidth)).not.toBe(0)
+  expect(page.said.filter((message) => message.type === 'failure')).toEqual([])
+  await page.close()
+})
+
+test('a second article leaves nothing of the first', async () => {
+  const marked = JSON.parse(
+    JSON.stringify(article(0)).replace(/"(title|brief|summary|content|authorName|stockName|symbol)":"/g, '$&FIRST '),
+  )
+  const page = await open('article', { news: marked })
+  expect(await page.content()).toContain('FIRST')
+  // The start call itself still holds the first record.
+  await page.evaluate(() => document.querySelector('body > script:last-of-type')!.remove())
+  const bare = { newsId: 2, title: 'Second', content: 'Only this.' }
+  await host(page, 'setHtmlText', 0, bare, ANDROID, 8, 0, 0, '', 5, 1, colors, '', '', 10_000)
+  await lastMessage(page).toEqual({ type: 'pageOver', payload: { isOver: false, newsId: 2 } })
+  expect(await page.content()).not.toContain('FIRST')
+  expect((await page.innerText('.main')).split(/\s*\n\s*/)).toEqual(['Second', '--', 'Only this.'])
+  await page.close()
+})
+
+test('an opinion: a finger reads its price line, a quote closes it at its target, sharing sends its card', async () => {
+  const page = await open('opinion', { news: opinion(0) })
+  const start = Date.UTC(2026, 0, 5) / 1000
+  const c = [1.0851, 1.0862, 1.0874, 1.0869, 1.0873]
+  await host(page, 'getKlineData', { precision: 5, t: c.map((_, n) => start + n * 3600), c, h: c })
+  const chart = (await page.locator('#news_quo').boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  const touch = { x: chart.x + chart.width / 2, y: chart.y + 10 }
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [touch] })
+  await expect.poll(() => page.innerText('.tool_tip')).toBe('1.08740\nJan 05 02:00')
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await expect.poll(() => page.isVisible('.tool_tip')).toBe(false)
+
+  expect(await page.innerText('.news_qua_state')).toBe('+18.4\nPips\nProfit')
+  await host(page, 'initMessageData', 'FXEURUSD,,1.08950,1.08946,,1.08948,,,,,0.00438,0.00404,,,,,1')
+  await expect.poll(() => page.innerText('.close_change')).toBe('1.08948\n+0.40%+0.00438')
+  expect(await page.innerText('.analysis_type')).toBe('CLOSED')
+  expect(await page.innerText('.news_qua_state')).toBe('+40.0\nPips\nProfit')
+
+  await host(page, 'clickShear')
+  await expect.poll(() => page.said.at(-1)?.type).toBe('shearAnalyst')
+  const png = Buffer.from(String(page.said.at(-1)!.payload!.shearUrl).split(',')[1]!, 'base64')
+  const card = (await page.locator('.news_qua_box').boundingBox())!
+  expect(png.readUInt32BE(16)).toBe(Math.round(card.width) * 2)
+  expect(page.said.filter((message) => message.type === 'failure')).toEqual([])
+  await page.close()
+})
+
+test('every language fits the narrowest phone at the largest font, also with an unruly article', async () => {
+  const unruly = `<p>${'wide'.repeat(80)}</p><table width="2000"><tr>${'<td>cell</td>'.repeat(9)}</tr></table>
+    <pre>${'code '.repeat(60)}</pre><img src="samples/gold.svg" width="3000"><div style="width: 4000px">x</div></div></div>`
+  const device = { viewport: { width: 320, height: 640 } }
+  for (const kind of ['article', 'opinion'] as const) {
+    const page = await open(kind, { news: null }, device)
+    for (let langId = 0; langId <= 16; langId++) {
+      const news = kind === 'article' ? article(langId) : opinion(langId)
+      const call = {
+        news: { ...news, content: news.content + unruly },
+        phoneType: ANDROID,
+        langId,
+        utc: 0,
+        fontLevel: 6,
+      }
+      const values = pages[kind].values({ ...call, pointPip: 2, dark: 0, colors })
+      await host(page, kind === 'article' ? 'setHtmlText' : 'analystHtmlText', ...values)
+      const width = await page.evaluate(() => document.documentElement.scrollWidth)
+      expect(width, `${kind} in language ${langId}`).toBe(320)
+    }
+    await page.close()
+  }
+})
+
+test('times are those of the reader’s zone, whatever daylight saving the device has had since', async () => {
+  const page = await open('article', { news: null }, { timezoneId: 'America/New_York' })
+  await page.clock.setFixedTime(Date.UTC(2026, 6, 1))
+  const news = { newsId: 1, pubTime: Date.UTC(2026, 0, 15, 12) }
+  await host(page, 'setHtmlText', 0, news, ANDROID, 0, 0, 1, '', 2, 0, colors)
+  expect(await page.innerText('.time_source')).toBe('Jan 15 12:00')
+  await page.close()
+})
+
+test('the stand-in host shows both pages with living prices and answers them', async () => {
+  const serve = newsMiddleware()
+  const server = createServer((req, res) => serve(req, res, () => res.writeHead(404).end())).listen(0)
+  const page = await browser.newPage(phone)
+  await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/news/`)
+  const news = page.frameLocator('iframe')
+  const price = () => news.locator('.close').first().innerText()
+  const before = await price()
+  await expect.poll(price, { timeout: 10_000 }).not.toBe(before)
+  await page.selectOption('#page', 'analystNewsDetail.html')
+  await news.locator('#news_quo canvas').waitFor()
+  await news.locator('.shear_btapp').tap()
+  await page.locator('dialog img').waitFor()
+  expect(await page.innerText('summary')).toMatch(/^shearAnalyst/)
+  await page.close()
+  server.closeAllConnections()
+  server.close()
+})

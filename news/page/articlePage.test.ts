@@ -1,0 +1,134 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import pageFile from '../newsdetail.html?raw'
+import { setHtmlText } from './articlePage'
+import type { NewsDetail, StockModel } from './record'
+import { $, colors, messages, openFrame, textOf } from './testing/frame'
+
+const render = (news: Partial<NewsDetail>, langId = 0, showRisk = 1, seg1 = '', minHeight?: number) =>
+  setHtmlText(375, { newsId: 7, ...news }, 2, langId, 0, showRisk, '', 2, 0, colors, seg1, '', minHeight)
+
+beforeEach(() => openFrame(pageFile))
+
+const author = (id: number, authorName: string) => ({ id, authorType: 1, headImage: { url: 'a.png' }, authorName })
+const stock: StockModel = {
+  stockId: 'FXabc',
+  symbol: 'ABC',
+  stockName: 'A <b> & "C"',
+  mainType: '104',
+  precision: 2,
+  close: 3.456,
+  change: -0.1,
+  changeRate: 0,
+}
+
+test('the time stands with the authors, or behind the source where there is none', () => {
+  const people = [author(1, 'Ann'), author(2, 'Ben')]
+  render({ authorList: people, memberStatus: 1 })
+  expect(textOf('.other_infor > .resourcetime')).toBe('--')
+  expect(textOf('.other_infor > .author_tow')).toBe('AnnBen')
+  expect($('.time_source > .news_viplogo').getAttribute('src')).toBe('image/member_en.svg')
+  render({ authorList: people.slice(1) }, 1)
+  expect([...$('.resourcetime').children].map((child) => child.textContent)).toEqual(['Ben', '--'])
+  render({ showNewsType: 6, source: 'The Wire' })
+  expect(textOf('.time_source')).toBe('The Wire--')
+})
+
+test.each([
+  [0, 'To stay updated on all economic events of today, please check out our Economic calendar'],
+  [5, ''],
+  [6, ''],
+  [15, ''],
+])('the calendar tip in language %i is "%s"', (langId, tip) => {
+  render({ hasCalendar: 1 }, langId)
+  expect(textOf('.calendar_app')).toBe(tip)
+})
+
+test('a symbol box shows price, rate and the hours outside the market', () => {
+  const before = { marketStatusMore: 1, preMarketPrice: 3.5, preMarketChangeRate: 0.0123 }
+  const after = { marketStatusMore: 2, afterMarketPrice: 3, afterMarketChangeRate: -0.005 }
+  render({ stockModelList: [stock, { ...stock, ...before }, { ...stock, ...after }, { ...stock, changeRate: null }] })
+  const boxes = [...document.querySelectorAll('.stock_box')]
+  expect(boxes.map((box) => box.querySelector('.symbol_infor')!.textContent)).toEqual([
+    '3.460.00%',
+    '3.460.00%3.50+1.23%Pre',
+    '3.460.00%3.00-0.50%After',
+    '3.46--',
+  ])
+  expect(boxes[0]!.querySelector('.rate')!.classList).toContain('fallcolor')
+  expect(boxes[0]!.querySelector('.symbol_name')!.textContent).toBe('ABC(A <b> & "C")')
+  expect(boxes[0]!.classList).toContain('stock_boxfxabc')
+})
+
+test('an image keeps its room free before it arrives, also behind a ">" in its description', () => {
+  const image = (attributes: string) => `<p>text<img ${attributes} src="x.png"></p>`
+  render({
+    content:
+      image('width="800" height="400"') +
+      image('width="300" height="120" alt="a > b"') +
+      image('width="50%" height="9" class="img_logo"') +
+      '<p>end</p>',
+  })
+  const boxes = [...document.querySelectorAll<HTMLElement>('.news_details .img_box')]
+  expect(boxes.map((box) => box.style.padding)).toEqual(['25% 0px', '60px 0px', ''])
+  expect(boxes[2]!.className).toBe('img_box img_logo_box img_flow')
+  expect(boxes[1]!.querySelector('img')!.alt).toBe('a > b')
+  expect(textOf('.news_details > div > p:last-child')).toBe('end')
+  $('.news_details [data-index="1"]').click()
+})
+
+test('an article can neither run a script nor reach beyond its place, and keeps the rest of its mark-up', () => {
+  const attack = vi.fn()
+  Object.assign(window, { attack })
+  const hostile = `
+    <img src="x:" onerror="attack()"><svg onload="attack()"></svg><script>attack()</script>
+    <a title="<img><b onclick='attack()' " id="a" href=" java&#9;script:attack()">link</a>
+    <iframe srcdoc="<script>parent.attack()</script>"></iframe><iframe src="data:text/html,x"></iframe>
+    <object data="x"></object><embed src="x"><base href="https://evil.invalid"><meta http-equiv="refresh" content="0">
+    <style>.main { display: none }</style></div></div></div>
+    <div class="risk_box" style="position: fixed; top: 0">mine</div>`
+  const wanted = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
+    <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0"></iframe>
+    <a href="vornik://symbol/1" target="_blank">app</a><table><tbody><tr><td colspan="2">1</td></tr></tbody></table>`
+  render({ title: '<b>T</b> &amp; "x"', summary: hostile, content: hostile + wanted })
+
+  const body = $('.news_details')
+  for (const place of [body, $('.abstract_text')]) {
+    expect(place.querySelector('script, object, embed, base, meta, style, [srcdoc], [src^="data:text"]')).toBeNull()
+    const attributes = [...place.querySelectorAll('*')].flatMap((element) => [...element.attributes])
+    expect(attributes.filter(({ name, value }) => name.startsWith('on') || /^\s*java/.test(value))).toEqual([])
+  }
+  for (const part of wanted.split(/\n\s*/)) expect(body.innerHTML).toContain(part)
+  expect(textOf('.news_title')).toBe('<b>T</b> & "x"')
+  expect(textOf('.nospcnews > .risk_box')).toContain('Vornik Ltd.')
+  expect(attack).not.toHaveBeenCalled()
+})
+
+test('the share link names the page, the article and what the host adds', () => {
+  render({ title: 'a "b"', imageInfoModel: { url: 'p.png?a=1&b' } }, 2, 1, 'a')
+  const { href, title, pic } = $('.shear_btapp').dataset
+  expect(href).toBe('/tw/resource/news-detail/7/a')
+  expect(title).toBe('a "b"')
+  expect(pic).toBe('p.png?a=1&b')
+})
+
+test('the report carries whether the page reaches the minimum, and a short one fixes its buttons', () => {
+  render({ content: 'short' })
+  render({ content: 'short' }, 0, 1, '', 1e6)
+  expect(messages.map(({ payload }) => payload)).toEqual([
+    { isOver: true, newsId: 7 },
+    { isOver: false, newsId: 7 },
+  ])
+  const classes = ['main', 'rise-container', 'en_main_box', 'main_boxs2', 'nosep', 'fixed_bt']
+  expect(new Set($('.main').classList)).toEqual(new Set(classes))
+})
+
+test('a record that is no article shows nothing, not even the article before it', () => {
+  render({ title: 'first' })
+  messages.length = 0
+  render({ title: 'second', type: 0 })
+  expect($('.nospcnews').hidden).toBe(true)
+  expect($('.shear_btapp')).toBeNull()
+  expect(messages).toEqual([])
+  render({ title: 'third', type: null })
+  expect($('.nospcnews').hidden).toBe(false)
+})

@@ -1,0 +1,22 @@
+/** The frame of a page file without a host: what the page says is kept in a list. */
+import { page } from '../state'
+
+export const messages: { type: string; payload: unknown }[] = []
+
+/** Puts a page file's frame into the document and gives the page the values it has when it loads. */
+export function openFrame(pageFile: string): void {
+  document.body.innerHTML = /<body>([\s\S]*?)<script/.exec(pageFile)![1]!
+  document.documentElement.setAttribute('style', 'font-size: 100px')
+  page.allNewsObj = {}
+  page.stockIdAll.clear()
+  messages.length = 0
+  const bridge = {
+    get: (_: object, type: string) => (text: string) => messages.push({ type, payload: JSON.parse(text) }),
+  }
+  Object.assign(window, { nativeMethod: new Proxy({}, bridge) })
+}
+
+export const colors = { type: 2, up: '#00a480', down: '#e63c51', mainColor: '#2a78fe' }
+
+export const $ = (selector: string) => document.querySelector<HTMLElement>(selector)!
+export const textOf = (selector: string) => document.querySelector(selector)?.textContent?.trim()
