@@ -19,13 +19,14 @@ import { contractCalls } from './services/contracts'
 import { orderCalls, ordersOfNewUser } from './services/orders'
 import { periodCalls, periodsOfNewUser } from './services/periods'
 import { quoteCalls } from './services/quotes'
+import { replayCalls } from './services/replays'
 import { savedChartCalls } from './services/savedCharts'
 import { Pictures } from './services/upload'
 import { checkSession } from './session'
 import { readSettings } from './settings'
 import { Pushes } from './sockets/pushes'
 import { TickFeed } from './sockets/ticks'
-import { UserStore } from './userData'
+import { type UserData, UserStore } from './userData'
 import { users } from './users'
 import { Weather } from './weather'
 
@@ -77,6 +78,7 @@ export async function startStandin(options: StandinOptions = {}): Promise<Standi
     ...quoteCalls,
     ...periodCalls,
     ...savedChartCalls,
+    ...replayCalls,
     ...contractCalls,
     ...orderCalls(settings),
   }
@@ -225,10 +227,10 @@ async function parametersIn(request: IncomingMessage): Promise<unknown> {
 }
 
 function newUser(uid: string, clock: Clock) {
-  const { accounts } = users.find((user) => user.uid === uid)!
+  const accounts = users.find((user) => user.uid === uid)?.accounts ?? []
   let id = 100
   const nextId = () => ++id
-  const data = {
+  const data: Omit<UserData, 'nextId'> = {
     periods: periodsOfNewUser(nextId),
     settings: {},
     chartTemplates: [],
@@ -237,6 +239,7 @@ function newUser(uid: string, clock: Clock) {
     charts: [],
     favourites: ['562512062912135168', '5601', '5701'],
     orders: accounts.flatMap((account) => ordersOfNewUser(account.id, nextId, clock)),
+    replays: [],
   }
   return { ...data, nextId: nextId() }
 }

@@ -5,8 +5,10 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { remembered } from './remembered'
 import type { OrderRecord } from './services/orders'
 import type { StoredPeriod } from './services/periods'
+import type { Replay } from './services/replays'
 
 type Fields = Record<string, unknown>
 
@@ -20,10 +22,11 @@ export interface UserData {
   charts: (Fields & { name: string })[]
   favourites: string[]
   orders: OrderRecord[]
+  replays: Replay[]
 }
 
 export class UserStore {
-  private readonly users: Record<string, UserData>
+  private readonly users = new Map<string, UserData>()
   private writing: Promise<void> = Promise.resolve()
   private isWaiting = false
 
@@ -32,13 +35,14 @@ export class UserStore {
     private readonly file: string | undefined,
     private readonly fresh: (uid: string) => UserData,
   ) {
-    this.users = file && existsSync(file) ? readUsers(file) : {}
-    if (file) mkdirSync(dirname(file), { recursive: true })
+    if (!file) return
+    mkdirSync(dirname(file), { recursive: true })
+    // A file from an earlier day may lack what users have by now.
+    for (const [uid, data] of Object.entries(readUsers(file))) this.users.set(uid, { ...fresh(uid), ...data })
   }
 
   of(uid: string): UserData {
-    this.users[uid] ??= this.fresh(uid)
-    return this.users[uid]
+    return remembered(this.users, uid, () => this.fresh(uid))
   }
 
   /** Settles once the file holds everything that has been changed so far. */
@@ -48,7 +52,7 @@ export class UserStore {
     this.isWaiting = true
     const write = async () => {
       this.isWaiting = false
-      await writeFile(`${file}.new`, JSON.stringify(this.users))
+      await writeFile(`${file}.new`, JSON.stringify(Object.fromEntries(this.users)))
       await rename(`${file}.new`, file)
     }
     this.writing = this.writing.then(write, write)
@@ -56,7 +60,8 @@ export class UserStore {
   }
 }
 
-function readUsers(file: string): Record<string, UserData> {
+function readUsers(file: string): Record<string, Partial<UserData>> {
+  if (!existsSync(file)) return {}
   try {
     return JSON.parse(readFileSync(file, 'utf8'))
   } catch (error) {

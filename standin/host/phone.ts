@@ -1,0 +1,115 @@
+/** The phone: it frames the chart page, gives it the bridge of an Android or iPhone host, and answers its messages. */
+import { chartAddress } from './address'
+import { choose, chosen, find, pointAt } from './choices'
+import { account, clock, control, isRealTime, marketTime, user } from './services'
+import { note } from './talk'
+
+type PageWindow = Window & typeof globalThis & Record<string, unknown>
+
+const frame = find<HTMLIFrameElement>('iframe')
+const phone = find('#phone')
+
+/** Settles when the page that was last asked for has started. */
+let loaded: Promise<unknown> = Promise.resolve()
+
+/** Calls a hook of the page with an argument in JSON. */
+export async function tell(hook: string, argument?: object): Promise<unknown> {
+  await loaded
+  const page = frame.contentWindow as PageWindow
+  const call = page[hook] as ((argument?: string) => unknown) | undefined
+  const text = argument && JSON.stringify(argument)
+  note('app', call ? hook : `${hook} (the page doesn’t have it)`, text)
+  return text ? call?.(text) : call?.()
+}
+
+/** What this host does when the page asks. Other messages are only noted. */
+const answers: Readonly<Record<string, (payload: Record<string, string>) => unknown>> = {
+  toLogin: () => pointAt('#person'),
+  addAccount: () => pointAt('#person'),
+  toSearch: () => pointAt('#symbols'),
+  onBack: leaveChart,
+  chartBack: leaveChart,
+  chartFullScreen: ({ fullType }) => turn(Number(fullType) === 2 ? 'turned' : 'upright'),
+  changeStock: ({ symbolId }) => choose('symbol', symbolId),
+  copyText: ({ text }) => navigator.clipboard.writeText(text),
+}
+
+function hear(name: string, payload?: string) {
+  note('page', name, payload)
+  answers[name]?.(JSON.parse(payload ?? '{}'))
+}
+
+const iPhone =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148'
+
+/** The page's first script calls this, so that the bridge is there before the page looks for it. */
+function enter(page: PageWindow) {
+  if (chosen.device === 'iphone') {
+    Object.defineProperty(page.navigator, 'userAgent', { get: () => iPhone })
+    const handler = (name: string) => ({ postMessage: (payload?: string) => hear(name, payload) })
+    page.webkit = { messageHandlers: new Proxy({}, { get: (_, name) => handler(String(name)) }) }
+  } else {
+    page.native = new Proxy({}, { get: (_, name) => (payload?: string) => hear(String(name), payload) })
+  }
+  if (!isRealTime()) liveInMarketTime(page)
+}
+Object.assign(window, { phone: { enter } })
+
+/** The page's clock and timers follow the market's, wherever and however fast that runs. */
+function liveInMarketTime(page: PageWindow) {
+  page.Date = new Proxy(page.Date, {
+    construct: (RealDate, values) => new RealDate(...((values.length > 0 ? values : [marketTime()]) as [number])),
+    get: (RealDate, name) => (name === 'now' ? marketTime : Reflect.get(RealDate, name)),
+  })
+  const { speed } = clock
+  for (const name of ['setTimeout', 'setInterval'] as const) {
+    const real = page[name].bind(page) as (handler: TimerHandler, ms: number, ...values: unknown[]) => number
+    const fast = (handler: TimerHandler, ms = 0, ...values: unknown[]) => real(handler, ms / speed, ...values)
+    Object.assign(page, { [name]: fast })
+  }
+}
+
+const colours: Readonly<Record<string, readonly [string, string]>> = {
+  green: ['#00a480', '#e63c51'],
+  red: ['#e63c51', '#00a480'],
+}
+export const riseAndFall = () => ({ riseColor: colours[chosen.colours][0], fallColor: colours[chosen.colours][1] })
+
+/** Starts the page anew, with everything that is chosen in its address. */
+export function loadPage() {
+  const isNews = chosen.view === 'news'
+  document.documentElement.classList.toggle('news', isNews)
+  // The page decodes colours a second time.
+  const more = Object.fromEntries(
+    Object.entries(riseAndFall()).map(([name, value]) => [name, encodeURIComponent(value)]),
+  )
+  const visit = { lang: chosen.lang, dark: chosen.theme === 'dark', user: user(), account: account(), more }
+  loaded = new Promise((done) => frame.addEventListener('load', done, { once: true }))
+  frame.src = isNews ? '/news/' : chartAddress(location.origin, visit)
+}
+// The page also starts anew by itself, after an edit.
+frame.addEventListener('load', () => chosen.view === 'chart' && openChart())
+
+export async function openChart() {
+  find('#left').hidden = true
+  await tell('openChart', await control<object>('stock', { symbolId: chosen.symbol, kline: 1 }))
+}
+
+export function leaveChart() {
+  tell('exitChart')
+  turn('upright')
+  find('#left').hidden = false
+}
+
+export function turn(posture: string) {
+  choose('posture', posture)
+  phone.classList.toggle('turned', posture === 'turned')
+  scalePhone()
+}
+
+function scalePhone() {
+  const { clientWidth, clientHeight } = find('#stage')
+  const scale = Math.min(1, (clientWidth - 32) / phone.offsetWidth, (clientHeight - 32) / phone.offsetHeight)
+  phone.style.setProperty('--scale', String(scale))
+}
+new ResizeObserver(scalePhone).observe(find('#stage'))
