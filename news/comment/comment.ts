@@ -3,7 +3,7 @@
  * and calls the page's hooks for answering and for more replies. It stands alone; the news pages do not load it.
  */
 import DOMPurify from 'dompurify'
-import { el, fill, onTap } from '../page/dom'
+import { div, el, fill, onTap, span } from '../page/dom'
 import { startPreview } from './preview'
 import { toast } from './toast'
 
@@ -96,57 +96,40 @@ function withContent(className: string, comment: CommentsModel): HTMLElement {
 const replyButton = (comment: CommentsModel) => el('span', 'reply-btn', { 'data-id': comment.CommentId }, '回复')
 
 const thumbnails = (images: CommentsModel['ImageSet']) =>
-  listOf(images).map(({ Small }) => el('div', 'img-list linkBreak', {}, el('img', '', { src: Small, alt: '' })))
+  listOf(images).map(({ Small }) => div('img-list linkBreak', el('img', '', { src: Small, alt: '' })))
 
-const moreButton = () => el('div', 'more-btn', {}, '查看更多回复')
+const moreButton = () => div('more-btn', '查看更多回复')
 
 const addressee = (user: CommentUser | null | undefined) =>
-  user ? [el('span', 'respond', {}, '回复'), el('span', 'to-user', {}, user.NickName)] : []
+  user ? [span('respond', '回复'), span('to-user', user.NickName)] : []
 
 const portraitOf = (comment: CommentsModel) => comment.offAccount?.offAccountLogo || comment.User.UserHead || ''
 const nameOf = (comment: CommentsModel) => comment.offAccount?.offAccountName || comment.User.NickName || ''
 
 function replyElement(reply: CommentsModel): HTMLElement {
-  const text = el(
-    'div',
+  const text = div(
     'reply-txt',
-    {},
     withContent('txt', reply),
-    el('div', 'time', {}, el('span', 'timer', {}, reply.AddTime), replyButton(reply)),
+    div('time', span('timer', reply.AddTime), replyButton(reply)),
   )
-  const details = el(
-    'div',
+  const details = div(
     'reply-details',
-    {},
-    el('div', 'reply-name', {}, el('span', 'major', {}, nameOf(reply)), ...addressee(reply.ToUser)),
+    div('reply-name', span('major', nameOf(reply)), ...addressee(reply.ToUser)),
     text,
-    el('div', 'comments-img linkBreak', {}, ...thumbnails(reply.ImageSet)),
+    div('comments-img linkBreak', ...thumbnails(reply.ImageSet)),
   )
-  const portrait = el('div', 'reply-portrait', {}, el('img', '', { src: portraitOf(reply), alt: '' }))
-  return el(
-    'div',
-    'reply-list',
-    { id: `reply_${reply.CommentId}` },
-    el('div', 'reply-user-message', {}, portrait, details),
-  )
+  const portrait = div('reply-portrait', el('img', '', { src: portraitOf(reply), alt: '' }))
+  return el('div', 'reply-list', { id: `reply_${reply.CommentId}` }, div('reply-user-message', portrait, details))
 }
 
 function commentElement(comment: CommentsModel): HTMLElement {
   const { CommentId } = comment
-  const info = el(
-    'div',
-    'user-info',
-    {},
-    el('span', 'user-name', {}, nameOf(comment)),
-    el('span', 'user-address', {}, comment.Area),
-  )
-  const body = el(
-    'div',
+  const info = div('user-info', span('user-name', nameOf(comment)), span('user-address', comment.Area))
+  const body = div(
     'user-comments',
-    {},
     withContent('comments-txt', comment),
-    el('div', 'comments-img linkBreak', {}, ...thumbnails(comment.ImageSet)),
-    el('div', 'timer', {}, el('span', 'time', {}, comment.AddTime), replyButton(comment)),
+    div('comments-img linkBreak', ...thumbnails(comment.ImageSet)),
+    div('timer', span('time', comment.AddTime), replyButton(comment)),
   )
   return el(
     'div',
@@ -156,14 +139,14 @@ function commentElement(comment: CommentsModel): HTMLElement {
       'div',
       'main',
       { 'data-id': CommentId },
-      el('div', 'user-portrait', {}, el('img', '', { src: portraitOf(comment), alt: '' })),
-      el('div', 'user-message', {}, info, body),
+      div('user-portrait', el('img', '', { src: portraitOf(comment), alt: '' })),
+      div('user-message', info, body),
     ),
     el(
       'div',
       'reply',
       { 'data-id': CommentId },
-      el('div', 'reply-content', {}, ...listOf(comment.ReplyList).map(replyElement)),
+      div('reply-content', ...listOf(comment.ReplyList).map(replyElement)),
       comment.isMore && moreButton(),
     ),
   )

@@ -1,5 +1,5 @@
 /** Full-screen preview: a tap on a marked image opens all images of its group, side by side under the finger. */
-import { el, onTap } from '../page/dom'
+import { div, el, onTap } from '../page/dom'
 
 let started = false
 
@@ -14,9 +14,9 @@ function open(tapped: HTMLElement): void {
   const marked = [...document.querySelectorAll<HTMLImageElement>('img[data-preview-src]')]
   const images = marked.filter((image) => image.getAttribute('data-preview-group') === group)
   const pages = images.map((image) =>
-    el('div', 'comments-preview-page', {}, el('img', '', { src: image.dataset.previewSrc || image.src, alt: '' })),
+    div('comments-preview-page', el('img', '', { src: image.dataset.previewSrc || image.src, alt: '' })),
   )
-  const viewer = el('div', 'comments-preview', {}, ...pages)
+  const viewer = div('comments-preview', ...pages)
   viewer.addEventListener('click', () => viewer.remove())
   document.body.append(viewer)
   viewer.scrollLeft = viewer.clientWidth * images.indexOf(tapped as HTMLImageElement)

@@ -11,7 +11,7 @@ import {
   type Text,
   textsIn,
 } from './blocks'
-import { el, fill, frameBlock, mainElement, show } from './dom'
+import { div, el, fill, frameBlock, mainElement, show, span } from './dom'
 import { getpageHeight } from './height'
 import { ENGLISH } from './languages'
 import { applyLook, type Look, setPageLanguage } from './look'
@@ -105,13 +105,13 @@ function showCalendarTip({ hasCalendar }: NewsDetail, text: Text): void {
     return
   }
   const [before, after] = tip.split('{0}')
-  fill(place, el('div', 'calendar_box', {}, before, el('span', 'calendar_href', { role: 'link' }, link), after))
+  fill(place, div('calendar_box', before, el('span', 'calendar_href', { role: 'link' }, link), after))
 }
 
 function showStocks(stocks: StockModel[] | null | undefined, text: Text): void {
   const place = frameBlock('stock_box_app')!
   for (const { stockId } of stocks ?? []) page.stockIdAll.add(stockId)
-  fill(place, !!stocks?.length && el('div', 'stock_boxs', {}, ...stocks.map((stock) => stockBox(stock, text))))
+  fill(place, !!stocks?.length && div('stock_boxs', ...stocks.map((stock) => stockBox(stock, text))))
 }
 
 const NUMBER = 'denkuan ltr_arlang'
@@ -130,17 +130,13 @@ function stockBox(stock: StockModel, text: Text): HTMLElement {
       'data-precision': precision,
       'data-close': close,
     },
-    el('div', 'symbol_name', {}, `${symbolStr(symbol)}(${stockName})`),
-    el(
-      'div',
+    div('symbol_name', `${symbolStr(symbol)}(${stockName})`),
+    div(
       'symbol_infor',
-      {},
-      el(
-        'div',
+      div(
         'symbol_now',
-        {},
-        el('span', `close ${NUMBER}`, {}, priceText(close, precision)),
-        el('span', `rate ${NUMBER}${trend}`, {}, rateText(changeRate)),
+        span(`close ${NUMBER}`, priceText(close, precision)),
+        span(`rate ${NUMBER}${trend}`, rateText(changeRate)),
       ),
       !['', '0'].includes(String(stock.marketStatusMore ?? '')) && extendedHours(stock, text),
     ),
@@ -152,18 +148,10 @@ function extendedHours(stock: StockModel, text: Text): HTMLElement {
     Number(stock.marketStatusMore) === PRE_MARKET
       ? ([stock.preMarketPrice, stock.preMarketChangeRate, 'market_front_post_short'] as const)
       : ([stock.afterMarketPrice, stock.afterMarketChangeRate, 'market_after_post_short'] as const)
-  return el(
-    'div',
+  return div(
     'symbol_other',
-    {},
-    el('span', `close ${NUMBER}`, {}, priceText(price, stock.precision)),
-    el(
-      'div',
-      'rate_box',
-      {},
-      el('span', `rate ${NUMBER}`, {}, rateText(rate)),
-      el('span', 'rate_text', {}, text(label)),
-    ),
+    span(`close ${NUMBER}`, priceText(price, stock.precision)),
+    div('rate_box', span(`rate ${NUMBER}`, rateText(rate)), span('rate_text', text(label))),
   )
 }
 

@@ -1,40 +1,34 @@
 /** The blocks that an article and an opinion have in common. Each rewrites its place in the page's frame. */
-import { el, fill, frameBlock, show } from './dom'
-import { langeuageText, mhost } from './languages'
-import { articleMarkup, transferred } from './markup'
-import { loadDeytailImage, previewImage, repleaceImg, setVideoAttribute } from './media'
+import { div, el, fill, frameBlock, show, span } from './dom'
+import { ENGLISH, langeuageText, mhost } from './languages'
+import { articleMarkup, titleMarkup } from './markup'
+import { boxImages, completeAddresses, prepareImages, prepareVideos } from './media'
 import type { NewsAuthor, NewsDetail, TopicColumn } from './record'
+import { page } from './state'
 import type { NewsTexts } from './texts'
 import { timeAgo } from './time'
 
 export type Text = (key: keyof NewsTexts) => string
 
-export const textsIn =
-  (langId: number): Text =>
-  (key) =>
-    langeuageText[key][langId] ?? langeuageText[key][0]!
+/** The labels of a language, or of the last render's. */
+export function textsIn(langId = page.langId ?? ENGLISH): Text {
+  return (key) => langeuageText[key][langId] ?? langeuageText[key][ENGLISH]!
+}
 
 /** `source` stands before the time where an article has no author, `badge` after the time. */
 export function showPublication(news: NewsDetail, langId: number, source?: string, badge?: HTMLElement): void {
   const place = frameBlock('other_infor')!
   const authors = news.authorList ?? []
   const time = (...before: HTMLElement[]) =>
-    el(
-      'div',
-      'time_source',
-      {},
-      ...before,
-      el('span', 'time', {}, Number(news.pubTime) ? timeAgo(news.pubTime!, langId) : '--'),
-      badge,
-    )
+    div('time_source', ...before, span('time', Number(news.pubTime) ? timeAgo(news.pubTime!, langId) : '--'), badge)
   if (authors.length > 1) {
     const names = authors.map((author) => authorEntry(author, 'author_type'))
-    fill(place, el('div', 'resourcetime', {}, time()), el('div', 'author_tow', {}, ...names))
+    fill(place, div('resourcetime', time()), div('author_tow', ...names))
   } else if (authors[0]) {
     const name = authorEntry(authors[0], 'author_one')
-    fill(place, el('div', 'resourcetime', {}, name, el('div', 'analyst_one', {}, time())))
+    fill(place, div('resourcetime', name, div('analyst_one', time())))
   } else {
-    fill(place, source === undefined ? time() : time(el('span', 'resource_name', {}, source)))
+    fill(place, source === undefined ? time() : time(span('resource_name', source)))
   }
 }
 
@@ -44,7 +38,7 @@ const authorEntry = ({ id, authorType, headImage, authorName }: NewsAuthor, clas
     `${className} author_bts`,
     { 'data-id': id, 'data-type': authorType },
     el('img', '', { src: headImage?.url, alt: '' }),
-    el('span', 'resource', {}, authorName),
+    span('resource', authorName),
   )
 
 export function showTopics(topics: TopicColumn[] | null | undefined, text: Text): void {
@@ -54,20 +48,18 @@ export function showTopics(topics: TopicColumn[] | null | undefined, text: Text)
     return
   }
   const boxes = topics.map(({ id, headImage, authorName }) =>
-    el(
-      'div',
+    div(
       'opinion_box',
-      {},
-      el('div', 'img_box', {}, el('img', '', { src: headImage?.url, alt: '' })),
+      div('img_box', el('img', '', { src: headImage?.url, alt: '' })),
       el('h3', 'topic_title', {}, authorName),
       el('div', 'go_topic', { 'data-id': id, role: 'button' }, text('uilib_look_over')),
     ),
   )
-  fill(place, el('div', 'opinion_boxs', {}, ...boxes))
+  fill(place, div('opinion_boxs', ...boxes))
 }
 
 export function showTitle(title: string | undefined): void {
-  frameBlock('news_title')!.innerHTML = transferred(title || '--')
+  frameBlock('news_title')!.innerHTML = titleMarkup(title || '--')
 }
 
 export function showSummary(summary: string | undefined, text: Text): void {
@@ -79,20 +71,18 @@ export function showSummary(summary: string | undefined, text: Text): void {
 
 export function showBody(content: string | undefined): void {
   const body = frameBlock('news_details')!
-  fill(body, el('div', '', {}, articleMarkup(repleaceImg(content ?? ''))))
-  loadDeytailImage(body)
-  previewImage(body)
-  setVideoAttribute(body)
+  fill(body, div('', articleMarkup(boxImages(content ?? ''))))
+  completeAddresses(body)
+  prepareImages(body)
+  prepareVideos(body)
 }
 
 export function showRisk(text: Text): void {
   const year = String(new Date().getFullYear())
   fill(
     frameBlock('risk_box')!,
-    el(
-      'div',
+    div(
       'risk_tips',
-      {},
       el('p', 'risk_ltd', {}, text('tl_common_ltd_text').replace('%s%', year)),
       el('p', 'risk_source', {}, text('tl_common_vn_source_text')),
       el('p', 'risk_title', {}, text('news_risk_title')),

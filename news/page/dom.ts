@@ -19,6 +19,9 @@ export function el<Tag extends keyof HTMLElementTagNameMap>(
   return element
 }
 
+export const div = (className: string, ...children: Child[]) => el('div', className, {}, ...children)
+export const span = (className: string, ...children: Child[]) => el('span', className, {}, ...children)
+
 /** Replaces what a block holds. */
 export function fill(block: Element, ...children: Child[]): void {
   block.textContent = ''

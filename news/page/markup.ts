@@ -13,4 +13,4 @@ const articleRules: Config = {
 export const articleMarkup = (html: string) => DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
 
 /** A title shows its tags as text, while character references show the character they stand for. */
-export const transferred = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;')
+export const titleMarkup = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;')

@@ -9,13 +9,13 @@ const imageTag = /<img(?:"[^"]*"|'[^']*'|[^'">])*>/gi
  * Puts every image into a box of its own. This works on the text, before it is parsed: a block inside a paragraph ends
  * the paragraph there, and the margins of the page count on that.
  */
-export const repleaceImg = (html: string) =>
+export const boxImages = (html: string) =>
   html.replace(imageTag, (tag) => `<div class="img_box${tag.includes('img_logo') ? ' img_logo_box' : ''}">${tag}</div>`)
 
 /** A page from a local file has no scheme that an address could inherit. */
 export const completeUrl = (address: string) => (address.startsWith('//') ? `https:${address}` : address)
 
-export function loadDeytailImage(body: HTMLElement): void {
+export function completeAddresses(body: HTMLElement): void {
   for (const image of body.querySelectorAll('img'))
     image.setAttribute('src', completeUrl(image.getAttribute('src') ?? ''))
 }
@@ -26,7 +26,7 @@ function pixels(image: HTMLImageElement, name: string): number {
   return /^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0
 }
 
-export function previewImage(body: HTMLElement): void {
+export function prepareImages(body: HTMLElement): void {
   const images = [...body.querySelectorAll('img')]
   const bodyWidth = body.clientWidth
   page.imgBoxList = images.map((image) => image.getAttribute('src')!)
@@ -55,7 +55,7 @@ const videoAttributes = {
   controlsList: 'nodownload',
 }
 
-export function setVideoAttribute(body: HTMLElement): void {
+export function prepareVideos(body: HTMLElement): void {
   const videos = [...body.querySelectorAll('video')]
   for (const video of videos) {
     if (video.getAttribute('width') === '50%') video.setAttribute('width', '100%')

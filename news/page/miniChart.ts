@@ -3,7 +3,7 @@
  * whatever time lies between them.
  */
 import { exactRange, roundedRange } from './chartRange'
-import { el, frameBlock } from './dom'
+import { div, el, frameBlock } from './dom'
 import { page } from './state'
 import { themeColors } from './theme'
 import { formatDates } from './time'
@@ -28,7 +28,7 @@ export class MiniChart {
   private view = { first: 0, count: 0 }
   private hovered: number | null = null
   private readonly canvas = el('canvas')
-  private readonly tip = el('div', 'tool_tip')
+  private readonly tip = div('tool_tip')
   private pointFill = ''
   /** Where the fingers went down, and whether the chart has them or still might be passed over by a scroll. */
   private fingers: {
@@ -122,8 +122,8 @@ export class MiniChart {
     const { t, precision } = this.data
     this.tip.textContent = ''
     this.tip.append(
-      el('div', 'denkuan', {}, this.prices[index]!.toFixed(precision)),
-      el('div', '', {}, formatDates(t[index]! * 1000, 16, page.langId ?? 0)),
+      div('denkuan', this.prices[index]!.toFixed(precision)),
+      div('', formatDates(t[index]! * 1000, 16, page.langId ?? 0)),
     )
     // Beside the finger, on the side that has room.
     const x = this.x(index)

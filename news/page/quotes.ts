@@ -87,6 +87,9 @@ function colorCell(cell: Element, trend: Trend, colors: typeof cardColors): void
   cell.classList.toggle(colors.fall, trend === 'fall')
 }
 
+const shownTrend = ({ classList }: Element, colors: typeof cardColors): Trend =>
+  classList.contains(colors.rise) ? 'rise' : classList.contains(colors.fall) ? 'fall' : 'none'
+
 /** One line of the app's ticks: 21 fields, of which the pages need eight. */
 export function initMessageData(line: string): void {
   const fields = line.split(',', 17)
@@ -111,8 +114,8 @@ export function initMessageData(line: string): void {
     evaluateOpinions(quote)
     const before = shown.cards.map(({ card, close }) => ({
       price: numberIn(card.getAttribute('data-close')),
-      trend: close.classList.contains('green') ? 'rise' : close.classList.contains('red') ? 'fall' : 'none',
-    })) as { price: number | null; trend: Trend }[]
+      trend: shownTrend(close, cardColors),
+    }))
     setTimeout(() => {
       for (const [i, card] of shown.cards.entries()) updateCard(card, quote, before[i]!)
     })
@@ -151,8 +154,7 @@ function updateCard(cells: CardCells, quote: Quote, before: { price: number | nu
 }
 
 function updateBox({ close, rate, precision, closeAtRender }: BoxCells, quote: Quote): void {
-  const same = close.classList.contains('risecolor') ? 'rise' : close.classList.contains('fallcolor') ? 'fall' : 'none'
-  colorCell(close, move(closeAtRender, numberIn(quote.close), same), boxColors)
+  colorCell(close, move(closeAtRender, numberIn(quote.close), shownTrend(close, boxColors)), boxColors)
   close.textContent = priceText(quote.close, precision)
   colorCell(rate, trendOf(numberIn(quote.change)), boxColors)
   rate.textContent = rateText(quote.changeRate, quote.change)
@@ -160,7 +162,7 @@ function updateBox({ close, rate, precision, closeAtRender }: BoxCells, quote: Q
 
 function updateExtendedHours({ extended, precision }: BoxCells, quote: Quote): void {
   if (!extended) return
-  const text = textsIn(page.langId ?? 0)
+  const text = textsIn()
   extended.close.textContent = priceText(quote.close, precision)
   extended.rate.textContent = rateText(quote.changeRate, quote.change)
   extended.label.textContent = text(
