@@ -1,8 +1,8 @@
 /** The market's clock. It may start at any time and run faster than the real one, so that a test can watch an hour go by. */
 export class Clock {
   private readAt = Date.now()
-  /** Grows with every setting, so that whoever follows the time sees a jump for what it is. */
-  settings = 0
+  /** How often the time was set: whoever follows it sees a jump for what it is. */
+  jumps = 0
 
   constructor(
     private time = Date.now(),
@@ -11,10 +11,11 @@ export class Clock {
 
   now = () => Math.floor(this.time + (Date.now() - this.readAt) * this.speed)
 
-  set(time: number, speed = this.speed) {
-    this.time = time
-    this.speed = speed
+  /** Without a time the clock goes on from where it is. */
+  set(time: number | undefined, speed = this.speed) {
+    if (time !== undefined) this.jumps++
+    this.time = time ?? this.now()
     this.readAt = Date.now()
-    this.settings++
+    this.speed = speed
   }
 }

@@ -3,12 +3,14 @@
  * `POST /control/delay` with the same JSON from anywhere else.
  */
 import { anything, flag, number, oneOf, read, record, text } from './fields'
+import { answerFailure, answerSuccess, type Middleware, parametersIn, parametersOf } from './http'
 import { symbols } from './market/symbols'
 import { Refusal } from './refusal'
+import { standardPage } from './services/bars'
 import type { World } from './services/calls'
 import { symbolOf } from './services/calls'
 import { closeOrder, type OrderWish, openOrder } from './services/orders'
-import { standardPage, stockOf } from './services/quotes'
+import { stockOf } from './services/quotes'
 import type { ChartNews } from './sockets/pushes'
 import type { TickFeed } from './sockets/ticks'
 import { findAccount, users } from './users'
@@ -26,6 +28,7 @@ type Body = Readonly<Record<string, unknown>>
 export type Control = ReturnType<typeof controlOf>
 
 export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Levers) {
+  const sockets = { tick: ticks, quote: pushes }
   const orderOwner = (accountId: number) => {
     const owner = findAccount(({ id }) => id === accountId)
     if (!owner) throw new Refusal(`There is no account ${accountId}.`)
@@ -44,7 +47,7 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
 
     /** Another market time (ms) or pace: `{ "now": 1765807200000, "speed": 20 }`. */
     clock(body: Body) {
-      const { now = clock.now(), speed } = read(body, {}, { now: number, speed: number })
+      const { now, speed } = read(body, {}, { now: number, speed: number })
       clock.set(now, speed)
     },
 
@@ -70,8 +73,13 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
     /** Ends a socket: `{ "socket": "tick" }`, or "quote". With the code 4444 the page stays away. */
     cut(body: Body) {
       const { socket, code } = read(body, { socket: oneOf('tick', 'quote') }, { code: number })
-      const sockets = { tick: ticks, quote: pushes }
       sockets[socket].cut(code)
+    },
+
+    /** Sends any frame to every page, a broken one too: `{ "socket": "tick", "frame": "{" }`. */
+    push(body: Body) {
+      const { socket, frame } = read(body, { socket: oneOf('tick', 'quote'), frame: text })
+      sockets[socket].broadcast(frame)
     },
 
     /** Holds the tick socket's frames back for a while: `{ "ms": 6000 }`. */
@@ -149,3 +157,20 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
     },
   }
 }
+
+/** The control under "/control/", for everything that isn't in this process. */
+export const controlAddress =
+  (control: Control): Middleware =>
+  async (request, response, next) => {
+    const [, action, query = ''] = /^\/control\/(\w*)\??(.*)$/.exec(request.url!) ?? []
+    if (action === undefined) return next()
+    try {
+      if (!Object.hasOwn(control, action)) {
+        throw new Refusal(`The control has ${Object.keys(control).join(', ')}.`, '404', 404)
+      }
+      const body = request.method === 'GET' ? parametersOf(query) : ((await parametersIn(request)) ?? {})
+      answerSuccess(response, await control[action as keyof Control](body as Body))
+    } catch (error) {
+      answerFailure(response, error)
+    }
+  }

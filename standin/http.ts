@@ -33,9 +33,35 @@ export function parametersOf(text: string): Parameters {
   return parameters
 }
 
-export function answerJson(response: ServerResponse, status: number, answer: unknown) {
+/** What a request carries: a PUT a form, all others JSON. */
+export async function parametersIn(request: IncomingMessage): Promise<unknown> {
+  const body = (await bodyOf(request)).toString()
+  if (body === '') return undefined
+  const isForm = request.method === 'PUT'
+  const type = isForm ? 'application/x-www-form-urlencoded' : 'application/json'
+  if (!request.headers['content-type']?.startsWith(type)) throw new Refusal(`The body needs the content type ${type}.`)
+  if (isForm) return parametersOf(body)
+  try {
+    return JSON.parse(body)
+  } catch {
+    throw new Refusal('The body is no JSON.')
+  }
+}
+
+function answer(response: ServerResponse, status: number, envelope: object) {
   response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' })
-  response.end(JSON.stringify(answer))
+  response.end(JSON.stringify(envelope))
+}
+
+export const answerSuccess = (response: ServerResponse, data: unknown) =>
+  answer(response, 200, { code: '0', data: data ?? null })
+
+/** Answers with the reason of a refusal. What else goes wrong stays on this side. */
+export function answerFailure(response: ServerResponse, error: unknown): Refusal {
+  const refusal = error instanceof Refusal ? error : new Refusal('The stand-in failed.', '500', 500)
+  if (refusal !== error) console.error(error)
+  answer(response, refusal.status, { code: '1', subCode: refusal.subCode, message: refusal.message })
+  return refusal
 }
 
 const mediaTypes: Readonly<Record<string, string>> = {

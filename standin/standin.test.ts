@@ -2,7 +2,7 @@ import { createCipheriv } from 'node:crypto'
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { readSettings } from './settings'
 import { type Standin, type StandinOptions, startStandin } from './standin'
@@ -145,10 +145,13 @@ test('what a user saves is there after a restart, and an unreadable file is set 
   expect((await call(second, trader, 'DELETE /quotes/syncLine/deleteUserPeriod', { idList: [own] })).code).toBe('0')
   await second.close()
 
+  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
   await writeFile(dataFile, '{"half')
   const third = await start({ dataFile })
   expect((await call(third, trader, 'GET /quotes/syncLine/getUserPeriod')).data).toHaveLength(26)
   expect(await readdir(path)).toContain('users.json.unreadable')
+  expect(complaint).toHaveBeenCalledOnce()
+  complaint.mockRestore()
 })
 
 test('an encrypted order fills at the buyer’s price and reaches every device of the account', async () => {
@@ -193,9 +196,10 @@ test('an encrypted order fills at the buyer’s price and reaches every device o
 })
 
 test('the tick socket sends what the bars hold, however fast the clock runs', async () => {
-  const standin = await start({ speed: 60 })
+  const standin = await start()
   const page = await connect(standin, '/tick')
   page.send({ accountId: '', t: `${silver}|5802` })
+  standin.control.clock({ speed: 60 })
   expect(await page.next(({ category }) => category === 3)).toMatchObject({
     id: 'MARKET_1',
     data: { stockIds: [silver] },

@@ -1,6 +1,9 @@
 /** Bad days on demand: slow answers, failing calls, a machine that can't be reached. */
 import { Refusal } from './refusal'
 
+/** Sets a failure on demand apart from one that the page has earned. */
+export class ToldToFail extends Refusal {}
+
 export interface Trouble {
   /** Part of a path, such as "postOrvKline". Without it every call is meant. */
   readonly path?: string
@@ -45,7 +48,7 @@ export class Weather {
       }
       const { delay = 0, subCode, status, message = 'The stand-in was told to fail.' } = trouble
       if (delay > 0) await new Promise((done) => setTimeout(done, delay))
-      if (subCode !== undefined || status !== undefined) throw new Refusal(message, subCode, status)
+      if (subCode !== undefined || status !== undefined) throw new ToldToFail(message, subCode, status)
     }
   }
 }

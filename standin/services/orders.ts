@@ -8,7 +8,7 @@ import type { MarketSymbol } from '../market/symbols'
 import { Refusal } from '../refusal'
 import { accountOf, type Call, type Calls, symbolOf, userOf } from './calls'
 import { contractOf } from './contracts'
-import { bothPrices } from './quotes'
+import { bothPrices } from './values'
 
 export const orderStatus = { pending: 1, filled: 5, closed: 9, deleted: 10 } as const
 

@@ -3,8 +3,8 @@ import { anything, flag, listOf, number, oneOf, read } from '../fields'
 import { type Unit, unit } from '../market/slots'
 import { Refusal } from '../refusal'
 import type { UserData } from '../userData'
+import { periodOf } from './bars'
 import { type Calls, userOf } from './calls'
-import { periodOf } from './quotes'
 
 export interface StoredPeriod {
   readonly id: number

@@ -55,12 +55,13 @@ export class Pictures {
     return `/img/${file.name}`
   }
 
-  async find(name: string): Promise<{ type: string; picture: Buffer } | undefined> {
+  async find(path: string): Promise<{ type: string; content: Buffer } | undefined> {
+    const name = path.replace(/^\/img\//, '')
     const [, ending] = pictureName.exec(name) ?? []
     if (!ending) return undefined
-    const picture = this.folder
+    const content = this.folder
       ? await readFile(join(this.folder, name)).catch(() => undefined)
       : this.inMemory.get(name)
-    return picture && { type: mediaTypes[ending], picture }
+    return content && { type: mediaTypes[ending], content }
   }
 }

@@ -104,6 +104,10 @@ export class Pushes {
     }
   }
 
+  broadcast(frame: string) {
+    for (const { socket } of this.devices) socket.send(frame)
+  }
+
   cut(code?: number) {
     for (const { socket } of this.devices) cutSocket(socket, code)
   }

@@ -19,7 +19,7 @@ interface Listener {
   statuses: Map<string, number>
   /** Everything up to this market time has been sent. */
   sentUntil: number
-  clockSettings: number
+  clockJumps: number
   lastFrame: number
 }
 
@@ -38,7 +38,7 @@ export class TickFeed {
       symbols: [],
       statuses: new Map(),
       sentUntil: this.clock.now(),
-      clockSettings: this.clock.settings,
+      clockJumps: this.clock.jumps,
       lastFrame: Date.now(),
     }
     this.listeners.add(listener)
@@ -62,8 +62,8 @@ export class TickFeed {
     const now = this.clock.now()
     for (const listener of this.listeners) {
       // A clock that was set is a new day, not a long wait.
-      const since = listener.clockSettings === this.clock.settings ? listener.sentUntil : now
-      listener.clockSettings = this.clock.settings
+      const since = listener.clockJumps === this.clock.jumps ? listener.sentUntil : now
+      listener.clockJumps = this.clock.jumps
       listener.sentUntil = now
       this.tellStatuses(listener, now)
       const ticks = listener.symbols.flatMap((symbol) =>
@@ -89,6 +89,10 @@ export class TickFeed {
   /** Nothing is sent for a while; what was held back then comes all at once. */
   hold(ms: number) {
     this.heldUntil = Date.now() + ms
+  }
+
+  broadcast(frame: string) {
+    for (const { socket } of this.listeners) socket.send(Buffer.from(frame))
   }
 
   cut(code?: number) {

@@ -1,0 +1,26 @@
+/** What a user finds on the server on the first day. */
+import type { Clock } from '../clock'
+import type { UserData } from '../userData'
+import { users } from '../users'
+import { ordersOfNewUser } from './orders'
+import { periodsOfNewUser } from './periods'
+
+export function newUser(uid: string, clock: Clock): UserData {
+  const accounts = users.find((user) => user.uid === uid)?.accounts ?? []
+  let id = 100
+  const nextId = () => ++id
+  const periods = periodsOfNewUser(nextId)
+  const orders = accounts.flatMap((account) => ordersOfNewUser(account.id, nextId, clock))
+  return {
+    nextId: nextId(),
+    periods,
+    settings: {},
+    chartTemplates: [],
+    drawTemplates: [],
+    chartSync: true,
+    charts: [],
+    favourites: ['562512062912135168', '5601', '5701'],
+    orders,
+    replays: [],
+  }
+}
