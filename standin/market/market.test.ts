@@ -179,6 +179,7 @@ test.each([
   ['600918', '2026-03-18T04:00:00', marketStatus.closed],
   ['HRBR', '2026-03-18T12:00:00', marketStatus.preMarket],
   ['HRBR', '2026-03-18T21:00:00', marketStatus.afterMarket],
+  ['DAWN', '2026-03-18T15:00:00', marketStatus.notOpen],
 ])('%s at %s has the status %i', (code, now, status) => {
   expect(statusOf(symbolOf(code), at(now))).toBe(status)
 })

@@ -48,7 +48,7 @@ export interface Tick {
   readonly closeBefore: number
 }
 
-export const marketStatus = { closed: 2, open: 1, preMarket: 6, afterMarket: 10 } as const
+export const marketStatus = { closed: 2, open: 1, preMarket: 6, afterMarket: 10, notOpen: 18 } as const
 
 const prices = new Map<string, Prices>()
 
@@ -176,7 +176,8 @@ function tickOf(symbol: MarketSymbol, day: number, tick: number): Tick {
 }
 
 /** The services' number for what the market is doing. */
-export function statusOf({ hours }: MarketSymbol, now: number): number {
+export function statusOf({ hours, state }: MarketSymbol, now: number): number {
+  if (state) return marketStatus.notOpen
   const today = dayAt(hours, now)
   if (openTimesOf(hours, today).some(({ start, end }) => start <= now && now < end)) return marketStatus.open
   for (const kind of ['preMarket', 'afterMarket'] as const) {
