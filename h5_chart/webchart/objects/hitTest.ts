@@ -1,9 +1,14 @@
-/** Whether a point of a panel lies on an object: its own kind tells. What is not painted there is never hit. */
+/**
+ * What lies under a point: for a finger the newest object there, for the eraser the oldest. Whether an object is hit, its own
+ * kind tells; what is not painted is never hit.
+ */
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
-import { _drawObjArray, indexDataMap } from '../state/engine'
+import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { isDrawType, isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
-import { isDrawObjVisible } from './drawObj'
+import { services } from '../state/services'
+import { type WorkAreaType, webChart_DrawObjStatus, webChartWorkAreaType } from '../vocabulary/enumerations'
+import { isDrawType, isIndexType, isKLineDrawObj, webChart_ToolType } from '../vocabulary/toolTypes'
+import { isDrawObjVisible, verticalLineNeedDraw } from './drawObj'
 import { guarded } from './guard'
 import { isIndexNeedDraw } from './indicatorResults'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
@@ -42,4 +47,73 @@ function isHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined
     hit = test() ?? false
   })
   return hit
+}
+
+/**
+ * A finger comes down: the object under it shows its handles and is remembered in `engine._prev_selected_drawobj`, all
+ * others lose theirs. The bars themselves can't be taken. `xInDisplay` and `yInDisplay` in display pixels.
+ */
+export function judgeIsMouseInSomeDrawObj(xInDisplay: number, yInDisplay: number, panel: _PanelParam): void {
+  services.hideIntroduce()
+  const { normal, edit_ing, be_selected, be_hover } = webChart_DrawObjStatus
+  let found: DrawObj | null = null
+  for (const obj of [..._drawObjArray].reverse()) {
+    if (isKLineDrawObj(obj)) continue
+    const isHit =
+      !found &&
+      (isDrawType(obj) || obj.draw_where === panel.name) &&
+      isMouseInSomeObj(obj, xInDisplay - panel.x, yInDisplay - panel.y, panel)
+    if (isHit) found = obj
+    const keepsStatus = obj.status === be_selected || obj.status === edit_ing
+    if (!keepsStatus) obj.status = isHit ? be_hover : normal
+    if (isHit || !keepsStatus) for (const point of obj.points) point.ing = isHit ? 1 : 0
+  }
+  if (found?.name === engine._prev_selected_drawobj?.name) return
+  engine._prev_selected_drawobj = found
+  services.refreshNow()
+}
+
+/** What the last finger found, if it lies on this panel. */
+export function getCurExistMouseSelectedDrawObj(panel: _PanelParam): DrawObj | null {
+  const name = engine._prev_selected_drawobj?.name
+  const liesOnPanel = (obj: DrawObj) =>
+    obj.belong === panel.name ||
+    obj.draw_where === panel.name ||
+    (obj.type === webChart_ToolType.VERTICAL_LINE && verticalLineNeedDraw(obj, panel))
+  return _drawObjArray.find((obj) => obj.name === name && liesOnPanel(obj)) ?? null
+}
+
+/** Whether a point of the display canvas lies in a panel's plot: the border and the axes' bands are outside. */
+export function isXyInPanelDrawArea(x: number, y: number, panel: _PanelParam): boolean {
+  const { x_axis, y_axis } = panel
+  const right = panel.x + panel.width - (y_axis.visibility ? y_axis.width : 0)
+  const bottom = panel.y + panel.height - (x_axis.visibility ? x_axis.height : 0)
+  return x > panel.x && x < right && y > panel.y && y < bottom
+}
+
+export interface ObjectAt {
+  obj: DrawObj | undefined
+  panel: _PanelParam | undefined
+  area: WorkAreaType
+}
+
+/** For the host and the app: what lies at a point of the window, the bars included. Where two objects meet, the older one. */
+export function webChartGetObjByXy(xInHtml: number, yInHtml: number): ObjectAt {
+  const { left = 0, top = 0 } = engine._displayCanvas?.getBoundingClientRect() ?? {}
+  const [x, y] = [xInHtml - left, yInHtml - top]
+  const panel = webChartPanelArray.find(
+    (each) => x >= each.x && x <= each.x + each.width && y >= each.y && y <= each.y + each.height,
+  )
+  if (!panel) return { obj: undefined, panel, area: webChartWorkAreaType.UNKNOWN }
+  const area = areaWithBorders(panel, x - panel.x, y - panel.y)
+  const isPlot = area === webChartWorkAreaType.DRAW_AREA
+  const obj = isPlot ? _drawObjArray.find((each) => isMouseInSomeObj(each, x - panel.x, y - panel.y, panel)) : undefined
+  return { obj, panel, area }
+}
+
+/** The axes' borders belong to the axes here, unlike for a finger. */
+function areaWithBorders({ width, height, x_axis, y_axis }: _PanelParam, x: number, y: number): WorkAreaType {
+  if (y_axis.visibility && x >= width - y_axis.width) return webChartWorkAreaType.Y_AREA
+  if (x_axis.visibility && y >= height - x_axis.height) return webChartWorkAreaType.X_AREA
+  return webChartWorkAreaType.DRAW_AREA
 }

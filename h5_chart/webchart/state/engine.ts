@@ -65,6 +65,8 @@ interface EngineState {
   _curDrawingObj: DrawObj | null
   /** The object held under the finger; written by the touch pipeline. */
   _curEditDrawObj: DrawObj | null
+  /** The held object has moved under the finger; written by the touch pipeline. */
+  webchart_current_editObj_isDrag: boolean
   _curDrawingToolType: number
   /** The pointer tool to fall back to. */
   _prevToolType: number
@@ -97,6 +99,7 @@ export const engine: EngineState = {
   is_mouse_draging: false,
   _curDrawingObj: null,
   _curEditDrawObj: null,
+  webchart_current_editObj_isDrag: false,
   _curDrawingToolType: webChart_ToolType.MOUSE,
   _prevToolType: webChart_ToolType.CROSSHAIR,
   _webchart_icon_model_item_select_options: null,
