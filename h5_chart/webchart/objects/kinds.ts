@@ -21,6 +21,13 @@ export interface IndexModule {
    * the one under the crosshair, when it shows.
    */
   calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
+  /**
+   * The event layer: a finger has come down on a chart, or on the layer itself when that is given, and closes the open
+   * event. `x` and `y` in panel pixels.
+   */
+  close?(panel?: _PanelParam, layer?: DrawObj, x?: number, y?: number): void
+  /** The event layer: a tap on it. */
+  click?(x: number, y: number, layer: DrawObj, panel: _PanelParam): void
   /** Cleans up after results that name this module in `indexFileName`. */
   destroyed?(obj: DrawObj): void
 }

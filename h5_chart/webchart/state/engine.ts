@@ -82,10 +82,10 @@ interface EngineState {
   webchart_current_lang: string
   /** 0 off, 1 training, 2 exam; written by the replay switch. */
   webChart_ReplayMode: number
-  /** What the last touch found, and how often the same drawing was touched in a row. */
+  /** What the last touch found. */
   _prev_selected_drawobj: DrawObj | null
+  /** The drawing that was touched last, until a finger meets blank space. */
   _prevClickedDrawObjName: string | null
-  _nClickedDrawObjCount: number
 }
 
 export const engine: EngineState = {
@@ -110,5 +110,4 @@ export const engine: EngineState = {
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,
   _prevClickedDrawObjName: null,
-  _nClickedDrawObjCount: 0,
 }

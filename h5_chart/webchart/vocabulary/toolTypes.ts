@@ -357,6 +357,9 @@ export const isFixedTool = (obj: { readonly fixed?: boolean }): boolean => !!obj
 /** Drawings with any number of points: they end at their first point, or when the user ends them. */
 export const anchorUnlimitedList: readonly number[] = [T.PATH, T.POLYLINE, T.POLYGON, T.GHOST_FEED]
 
+/** Drawings that open the text editor: when they are finished, and when they are tapped again. */
+export const textEditorTools: readonly number[] = [T.TEXT, T.ANCHORED_TEXT, T.CALLOUT, T.COMMENT, T.SIGNPOST]
+
 /** Drawings whose price is tagged on the price axis. */
 export const webchart_needDragMsg_in_yaxis_tools: readonly number[] = [T.HORIZONTAL_LINE, T.CROSS_LINE, T.H_RAY]
 
