@@ -1,0 +1,261 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getXValueByIdx } from '../axes/viewport'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { indexModules } from '../objects/kinds'
+import { webChart_addPoints } from '../panels/historyPages'
+import { _drawObjArray, engine, indexDataMap, panelPointsMap, parentBoxInfoMap } from '../state/engine'
+import { webChart_registerMsgHandler } from '../state/messages'
+import type { _PanelParam, KLinePoint, NewDataDetail } from '../state/records'
+import { addPanel, clearCharts } from '../testing/fixtures'
+import { type IndexNewDataType, indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { set_webchart_panel_newPriceData, type TickArray } from './ticks'
+
+const { UPDATE, ADD } = indexNewDataType
+const minute = 60_000
+const sessions = [
+  { open: 930, close: 1130 },
+  { open: 1300, close: 1500 },
+]
+
+/** A time of Wednesday, 10 January 2024. */
+function at(clock: string): number {
+  return Date.parse(`2024-01-10T${clock}Z`)
+}
+
+const clockOf = (time: number): string => new Date(time).toISOString().slice(11, 19)
+
+/** A tick as it comes from the feed: by default a real one of volume 1, not the day's first. */
+function tick(
+  clock: string,
+  price: number,
+  more: { symbol?: string; type?: number; v?: number; tickVol?: number } = {},
+) {
+  const { symbol = 'EURUSD', type = 1, v = 1050, tickVol = 1 } = more
+  const quotes = [price + 0.0002, price - 0.0001] as const
+  const data: TickArray = [
+    ...([symbol, '1.1900', ...quotes, 1.19, String(price), 1.3, 1.1, 2, null, 0.01, 0.008] as const),
+    ...(['UTC', 4, v, v * 2, type, undefined, tickVol, tickVol * 2, at(clock)] as const),
+  ]
+  return data
+}
+
+const bar = (clock: string, length: number, more: Partial<KLinePoint> = {}): KLinePoint => ({
+  t: at(clock),
+  te: at(clock) + length,
+  ...{ o: 1.2, h: 1.2005, l: 1.1995, c: 1.2, v: 300, a: 600, cha: 0, char: 0 },
+  ...more,
+})
+
+function chart(period: string, bars: KLinePoint[], data: Partial<_PanelParam> = {}): _PanelParam {
+  const panel = addPanel('p', [], { period, cur_utc: 0, stock: { symbolId: 'EURUSD' }, ...data })
+  panel.trading_session.ori_array = Array.from({ length: 7 }, () => sessions)
+  webChart_addPoints(panel, bars)
+  return panel
+}
+
+/** M1 with the newest bar at 10:03, which has 300 of the day's 1000. */
+const minutes = () => chart('M1', [bar('10:03', minute, { lastVol: 700, lastTurnOver: 1400 }), bar('10:02', minute)])
+
+const feed = (data: TickArray) => set_webchart_panel_newPriceData(data, 'p', true)
+const clocks = () => panelPointsMap.p.map((each) => clockOf(each.t))
+
+let news: { kind: IndexNewDataType; t: number; isRaw: boolean }[]
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  news = []
+  const calcNewData = (_: unknown, kind: IndexNewDataType, { point, originTick }: NewDataDetail) => {
+    news.push({ kind, t: point.t, isRaw: originTick !== undefined })
+  }
+  indexModules.register([1998], { calc: () => {}, calcNewData, draw: () => {} })
+  const indicator = createNewDrawingObj(1998)
+  Object.assign(indicator, { name: 'indicator', belong: 'p' })
+  _drawObjArray.push(indicator)
+  indexDataMap.indicator = {}
+})
+
+afterEach(() => {
+  vi.runOnlyPendingTimers()
+  clearCharts()
+  delete indexDataMap.indicator
+  webChart_registerMsgHandler('test')
+  engine.webchartContainerAreaMouseMove_event = null
+  vi.useRealTimers()
+})
+
+test('a tick in the slot of the newest bar changes it', () => {
+  minutes()
+  feed(tick('10:03:30', 1.201))
+  expect(panelPointsMap.p[0]).toMatchObject({
+    ...{ t: at('10:03'), te: at('10:04'), o: 1.2, h: 1.201, l: 1.1995, c: 1.201 },
+    ...{ v: 350, a: 700, lastVol: 700, lastTurnOver: 1400, type: 1, state: 1, buy: 1.2009, sell: 1.2012 },
+    cha: expect.closeTo(0.001, 9),
+    char: expect.closeTo(0.001 / 1.2, 9),
+  })
+  expect(news).toEqual([{ kind: UPDATE, t: at('10:03'), isRaw: true }])
+  feed(tick('10:03:31', 1.2008))
+  feed(tick('10:03:32', 1.2008))
+  expect(panelPointsMap.p[0]).toMatchObject({ h: 1.201, c: 1.2008, state: 0 })
+})
+
+test('a virtual tick is forgotten with the next one', () => {
+  minutes()
+  feed(tick('10:03:30', 1.3, { type: 0 }))
+  feed(tick('10:03:31', 1.21))
+  expect(panelPointsMap.p[0]).toMatchObject({ o: 1.21, h: 1.21, l: 1.21, c: 1.21, type: 1 })
+})
+
+test.each([
+  { period: 'M1', length: minute, lastVol: 700, v: 350 },
+  { period: 'D1', length: 1440 * minute, lastVol: 700, v: 1050 },
+  { period: 'D2', length: 2880 * minute, lastVol: 700, v: 1750 },
+  { period: 'W1', length: 10080 * minute, lastVol: 700, v: 1750 },
+])('the newest bar of $period has a volume of $v', ({ period, length, lastVol, v }) => {
+  chart(period, [bar('10:03', length, { lastVol }), bar('00:00', minute)])
+  feed(tick('10:03:40', 1.2))
+  expect(panelPointsMap.p[0]).toMatchObject({ v, lastVol })
+})
+
+test.each([
+  { day: 'the same volume', v: 1000, tickVol: 1, expected: { v: 0, lastVol: 1000 } },
+  { day: 'a higher volume', v: 1010, tickVol: 10, expected: { v: 10, lastVol: 1000 } },
+  { day: 'its first tick', v: 10, tickVol: 10, expected: { v: 10, lastVol: 0 } },
+])('a tick in the next slot opens a bar; the day has $day', ({ v, tickVol, expected }) => {
+  const messages = vi.fn()
+  const panel = minutes()
+  webChart_registerMsgHandler('test', messages)
+  feed(tick('10:04:05', 1.206, { v, tickVol }))
+  const opened = panelPointsMap.p[0]
+  expect(opened).toMatchObject({ t: at('10:04'), te: at('10:05'), o: 1.206, h: 1.206, l: 1.206, state: 1, ...expected })
+  expect(opened.cha).toBeCloseTo(0.006, 9)
+  expect(opened).not.toHaveProperty('type')
+  expect(panel.x_stand_array.slice(0, 2).map(({ s }) => clockOf(s))).toEqual(['10:04:00', '10:05:00'])
+  expect(panel.new_data_count).toBe(1)
+  feed(tick('10:04:06', 1.207))
+  expect(clocks()).toEqual(['10:04:00', '10:03:00', '10:02:00'])
+  expect(news.map(({ kind }) => kind)).toEqual([ADD, UPDATE])
+
+  const closed = { curRangeObj: { s: at('10:03'), e: at('10:04') }, panelParam: panel }
+  vi.advanceTimersByTime(999)
+  expect(messages).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(5000)
+  expect(messages.mock.calls).toEqual([[webChart_msgType.LOAD_ONE_KLINE, expect.objectContaining(closed)]])
+})
+
+test('the turnover of a page bar counts for the bars after it', () => {
+  chart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
+  feed(tick('10:04:05', 1.2, { v: 1010 }))
+  expect(panelPointsMap.p[0]).toMatchObject({ a: 20, lastTurnOver: 2000 })
+})
+
+test('after a silence the bar opens in the slot of the tick', () => {
+  const panel = minutes()
+  feed(tick('10:07:10', 1.21))
+  expect(clocks()).toEqual(['10:07:00', '10:03:00', '10:02:00'])
+  expect(clockOf(panel.x_stand_array[0].s)).toBe('10:07:00')
+  expect(news).toEqual([{ kind: ADD, t: at('10:07'), isRaw: false }])
+})
+
+test('a silence longer than all prepared slots is no end', () => {
+  const panel = minutes()
+  panel.x_stand_array.length = 5
+  feed(tick('13:20:10', 1.21))
+  feed(tick('13:21:10', 1.21))
+  expect(clocks()).toEqual(['13:21:00', '13:20:00', '10:03:00', '10:02:00'])
+})
+
+test('an hour slot that reaches into the next session does not stop the chart', () => {
+  const panel = chart('H1', [bar('10:00', 60 * minute)])
+  const slot = (from: string, to: string) => ({ s: at(from), e: at(to) })
+  panel.x_stand_array.splice(0, 2, slot('10:00', '11:00'), slot('10:30', '11:30'), slot('13:00', '14:00'))
+  feed(tick('13:05', 1.21))
+  expect(clocks()).toEqual(['13:00:00', '10:00:00'])
+})
+
+test('a tick in a break belongs to the last bar before it, which then has no quotes', () => {
+  chart('M1', [bar('11:29', minute, { buy: 1, sell: 2 })])
+  feed(tick('11:30:01', 1.21))
+  expect(clocks()).toEqual(['11:29:00'])
+  expect(panelPointsMap.p[0]).toMatchObject({ c: 1.21, te: at('11:30') })
+  expect(panelPointsMap.p[0]).not.toHaveProperty('buy')
+  feed(tick('13:00:01', 1.22))
+  expect(clocks()).toEqual(['13:00:00', '11:29:00'])
+})
+
+test('a bar opens again in a series loaded anew', () => {
+  const panel = minutes()
+  feed(tick('10:04:05', 1.21))
+  delete panelPointsMap.p
+  webChart_addPoints(panel, [bar('10:03', minute)])
+  feed(tick('10:04:10', 1.21))
+  expect(clocks()).toEqual(['10:04:00', '10:03:00'])
+})
+
+test.each([
+  { case: 'older than the newest bar', data: tick('10:02:59', 1.25), price: 1.25 },
+  { case: 'of another symbol', data: tick('10:03:30', 1.25, { symbol: 'GBPUSD' }), price: 1.2 },
+  { case: 'without a price', data: tick('10:03:30', Number.NaN), price: 1.2 },
+])('a tick $case changes no bar', ({ data, price }) => {
+  const panel = minutes()
+  const before = [...panelPointsMap.p]
+  engine.need_refresh = false
+  feed(data)
+  expect(panelPointsMap.p).toEqual(before)
+  expect([panel._newPrice_obj.c, engine.need_refresh]).toEqual([price, true])
+})
+
+test('until the newest history is there a tick only moves the last price; without bars not even that', () => {
+  const panel = minutes()
+  set_webchart_panel_newPriceData(tick('10:03:30', 1.25), 'p')
+  expect([panelPointsMap.p[0].c, panel._newPrice_obj.c]).toEqual([1.2, 1.25])
+  panelPointsMap.p = []
+  feed(tick('10:03:31', 1.26))
+  expect(panel._newPrice_obj.c).toBe(1.25)
+})
+
+test('without a prepared slot a tick past the newest bar changes nothing', () => {
+  const panel = minutes()
+  panel.x_stand_array.length = 1
+  feed(tick('10:04:01', 1.25))
+  expect(panelPointsMap.p[0].c).toBe(1.2)
+})
+
+test('in the Tick period every later tick is a bar', () => {
+  chart('Tick', [bar('10:03', 0, { endDay: at('10:03:20') })])
+  for (const clock of ['10:03:10', '10:03:20', '10:03:20', '10:03:21']) feed(tick(clock, 1.21, { tickVol: 5 }))
+  expect(clocks()).toEqual(['10:03:21', '10:03:20', '10:03:00'])
+  const time = at('10:03:21')
+  expect(panelPointsMap.p[0]).toMatchObject({ te: time + 1, endDay: time, v: 5, lastVol: 0, state: 0, buy: 1.2099 })
+})
+
+test('a new bar leaves older bars, and strokes on them, where the user sees them', () => {
+  const panel = minutes()
+  const stroke = createNewDrawingObj(webChart_ToolType.HIGHLIGHTER, panel)
+  stroke.points = [{ x: 0, y: 0, t: at('10:02'), xIdx: 1 }]
+  _drawObjArray.push(stroke)
+  feed(tick('10:04:05', 1.21))
+  expect([panel.xOffset, stroke.points[0].xIdx]).toEqual([-40, 2])
+  panel.first_element_idx = 1
+  feed(tick('10:05:05', 1.21))
+  expect([panel.xOffset, stroke.points[0].xIdx]).toEqual([-40 + panel.wItem, 3])
+})
+
+test('the legend follows the ticks, unless the user holds the crosshair on an older bar', () => {
+  const panel = minutes()
+  parentBoxInfoMap.p = { el: document.createElement('div'), zIndex: 1, panelName: 'p', noDataType: 0 }
+  const shown = vi.fn()
+  page.webchart_update_topLeftData = shown
+  const refreshed = [undefined, 0, 1].map((index) => {
+    const place = { clientX: 0, clientY: 0, offsetX: getXValueByIdx(index ?? 0, panel), offsetY: 50 }
+    engine.webchartContainerAreaMouseMove_event = index === undefined ? null : place
+    shown.mockClear()
+    feed(tick('10:03:30', 1.21))
+    vi.advanceTimersByTime(20)
+    return shown.mock.calls.length
+  })
+  expect(refreshed).toEqual([1, 1, 0])
+  delete parentBoxInfoMap.p
+  page.webchart_update_topLeftData = undefined
+})
