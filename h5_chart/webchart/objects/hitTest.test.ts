@@ -1,0 +1,52 @@
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
+import { startChartPage } from '../testing/chartPage'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_DrawObjStatus, webChartWorkAreaType } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { createNewDrawingObj } from './drawObj'
+import { isXyInPanelDrawArea, judgeIsMouseInSomeDrawObj, webChartGetObjByXy } from './hitTest'
+import { drawToolModules } from './kinds'
+
+const { UNKNOWN, DRAW_AREA, X_AREA, Y_AREA } = webChartWorkAreaType
+
+beforeAll(() => {
+  startChartPage()
+  drawToolModules.register([T.VERTICAL_LINE], { draw() {}, isMouseIn: (x) => x < 50 })
+})
+afterEach(clearCharts)
+
+test('a panel’s plot ends before its axes, and a vertical line is found in every panel of its chart', () => {
+  const main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
+  panelPointsMap.A = makeBars(300)
+  Object.assign(main, { x: 0, y: 0, width: 390, height: 200 })
+  const below = webChart_CreatePanelParam('B', { panel_type: 1, belong: 'A' })
+  Object.assign(below, { x: 0, y: 200, width: 390, height: 100 })
+  main.child = [below]
+  const [right, bottom] = [390 - main.y_axis.width, 200 - main.x_axis.height]
+  const isInPlot = ([x, y]: number[]) => isXyInPanelDrawArea(x, y, main)
+  const places = [
+    [1, 1],
+    [right - 1, bottom - 1],
+    [0, 50],
+    [right, 50],
+    [50, bottom],
+    [50, 0],
+  ]
+  expect(places.map(isInPlot)).toEqual([true, true, false, false, false, false])
+
+  const line = createNewDrawingObj(T.VERTICAL_LINE, main)
+  line.status = webChart_DrawObjStatus.normal
+  line.points = [{ x: 20, y: 20, t: panelPointsMap.A[30].t, yPrice: '100' }]
+  _drawObjArray.push(line)
+  judgeIsMouseInSomeDrawObj(20, 250, below)
+  expect([engine._prev_selected_drawobj, line.status]).toEqual([line, webChart_DrawObjStatus.be_hover])
+  judgeIsMouseInSomeDrawObj(80, 250, below)
+  expect([engine._prev_selected_drawobj, line.status]).toEqual([null, webChart_DrawObjStatus.normal])
+
+  expect(webChartGetObjByXy(20, 50)).toEqual({ obj: line, panel: main, area: DRAW_AREA })
+  expect(webChartGetObjByXy(20, bottom)).toEqual({ obj: undefined, panel: main, area: X_AREA })
+  expect(webChartGetObjByXy(right, bottom)).toEqual({ obj: undefined, panel: main, area: Y_AREA })
+  expect(webChartGetObjByXy(20, 301)).toEqual({ obj: undefined, panel: undefined, area: UNKNOWN })
+})
