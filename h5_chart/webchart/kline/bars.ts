@@ -17,12 +17,12 @@ export const webchart_kLine_barsChart: KLineRenderer = {
       setContext(ctx, { strokeStyle: group.frame, lineWidth: pen.lineWidth })
       ctx.beginPath()
       for (const { x: index, e } of group.bars) {
-        const x = pen.after(scale.x(index))
+        const x = pen.at(scale.x(index))
         const [high, low] = [scale.y(e.h), scale.y(e.l)]
         ctx.moveTo(x, pen.snap(high))
         ctx.lineTo(x, pen.snap(low - high < 1 ? low + 1 : low))
         if (width === 1) continue
-        const [open, close] = [pen.after(scale.y(e.o)), pen.after(scale.y(e.c))]
+        const [open, close] = [pen.at(scale.y(e.o)), pen.at(scale.y(e.c))]
         ctx.moveTo(x - width / 2, open)
         ctx.lineTo(x, open)
         ctx.moveTo(x, close)

@@ -66,8 +66,8 @@ export function drawTimeInXAxis(
   const slot = webChart_getTimeStampByXInPanel(x - frame.x, panelParam)
   const text = axisX_time_text_format({
     time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
-    period: panelParam.period,
-    offsetHours: panelParam.cur_utc,
+    period: mainPanel.period,
+    offsetHours: mainPanel.cur_utc,
     i: 0,
     iscrossTipText: true,
     panelParam: mainPanel,

@@ -6,9 +6,8 @@ import { webchartGetPixelRatio } from '../state/canvas'
 
 export interface CrispPen {
   readonly lineWidth: number
-  /** The centre of a line that begins at a coordinate, and of one that ends there. */
-  after(edge: number): number
-  before(edge: number): number
+  /** The centre of a line that stands at a coordinate. */
+  at(coordinate: number): number
   /** The nearest border between two device pixels. */
   snap(coordinate: number): number
 }
@@ -19,8 +18,7 @@ export function crispPen(ctx: CanvasRenderingContext2D, lineWidth: number): Cris
   return {
     // A line thinner than a pixel keeps its width: it looks lighter, and still touches one row of pixels only.
     lineWidth: lineWidth * ratio < 1 ? lineWidth : pixels / ratio,
-    after: (edge) => (Math.round(edge * ratio) + pixels / 2) / ratio,
-    before: (edge) => (Math.trunc(edge * ratio) - pixels / 2) / ratio,
+    at: (coordinate) => (Math.round(coordinate * ratio - pixels / 2) + pixels / 2) / ratio,
     snap: (coordinate) => Math.round(coordinate * ratio) / ratio,
   }
 }

@@ -1,10 +1,23 @@
-/** The width of texts on the canvas. Axis labels repeat in every frame, so each text is measured once for each font. */
+/**
+ * Texts on the canvas: their font, which comes with the page so that a label is as wide on every phone, and their widths.
+ * Axis labels repeat in every frame, so each text is measured once for each font.
+ */
+import fontFile from '../font/chart.woff2?inline'
+import { engine } from '../state/engine'
 
 const widths = new Map<string, number>()
 /** Prices and countdowns never stop bringing new texts. */
 const maxTexts = 5000
 
-document.fonts.addEventListener('loadingdone', () => widths.clear())
+/** Roboto, cut down to Latin and Cyrillic letters. Other scripts are written in the phone's own font. */
+const chartFont = new FontFace('HarmonyOSRegular', `url(${fontFile})`)
+document.fonts.add(chartFont)
+void chartFont.load()
+
+document.fonts.addEventListener('loadingdone', () => {
+  widths.clear()
+  engine.need_refresh = true
+})
 
 /** The width of a text in the context's current font. */
 export function textWidth(ctx: CanvasRenderingContext2D, text: string): number {

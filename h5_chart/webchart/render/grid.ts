@@ -47,12 +47,12 @@ export function drawGrid(
   ctx.beginPath()
   for (const row of gridRows(panel)) {
     if (isOnFoot(row, panel)) continue
-    const y = pen.after(row)
+    const y = pen.at(row)
     ctx.moveTo(0, y)
     ctx.lineTo(panel.width, y)
   }
   for (const column of columns) {
-    const x = pen.before(column.x)
+    const x = pen.at(column.x)
     ctx.moveTo(x, 0)
     ctx.lineTo(x, panel.height)
   }

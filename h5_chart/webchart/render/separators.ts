@@ -54,7 +54,7 @@ export function draw_timeDivisionLine(ctx: CanvasRenderingContext2D, panel: _Pan
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
   for (const position of separatorPositions(mainPanel)) {
-    const x = pen.after(position - lineWidth / 2)
+    const x = pen.at(position)
     ctx.moveTo(x, 0)
     ctx.lineTo(x, panel.height)
   }

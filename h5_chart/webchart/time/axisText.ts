@@ -1,9 +1,10 @@
 /** The text of a time on the time axis, and in the tips and tags that point at it. */
 import type { _PanelParam } from '../state/records'
 import { peiodUnitType } from '../vocabulary/enumerations'
-import { webchart_timeFormat_by_lang, webchart_timeFormat_type } from '../vocabulary/timeTexts'
+import { webchart_timeFormat_type } from '../vocabulary/timeTexts'
 import { parseTimeByTimeZone } from './calendar'
 import { getPeriodDate } from './periodCodes'
+import { webchart_timeFormat_by_lang } from './timeTexts'
 import { getTimeZoneByPanelName, getTimezoneType } from './zones'
 
 type DateParts = ReturnType<typeof parseTimeByTimeZone>

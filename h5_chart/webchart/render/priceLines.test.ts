@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { engine } from '../state/engine'
+import type { _PanelParam } from '../state/records'
+import { services } from '../state/services'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedPanel } from '../testing/paintedPanel'
+import { webChart_RedrawPanel } from './panelRedraw'
+import { formatFinishTime } from './priceLines'
+
+const now = Date.UTC(2024, 0, 10, 12, 30)
+let panel: _PanelParam
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now })
+  panel = addPaintedPanel('main', makeBars(100))
+  panel.x_stand_array = [{ s: now, e: now + 59_999 }]
+  panel._newPrice_obj = { c: 101.25, buy: 101.5, sell: 101.75 }
+})
+afterEach(() => {
+  vi.useRealTimers()
+  clearCharts()
+  engine.webChart_ReplayMode = 0
+})
+
+test.each([
+  [59_999, '00:59'],
+  [3_600_000, '01:00:00'],
+  [90_061_000, '1d 1h'],
+  [1000, '00:01'],
+  [999, null],
+])('with %s ms left the countdown reads %s', (left, text) => {
+  panel.x_stand_array = [{ s: now, e: now + left }]
+  expect(formatFinishTime(panel)).toBe(text)
+})
+
+/** Tag texts, without the labels of the grid rows. */
+function tags(): string[] {
+  const write = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'fillText')
+  webChart_RedrawPanel(panel)
+  const known = ['101.25', '101.50', '101.75', '00:59']
+  const texts = write.mock.calls.map(([text]) => text).filter((text) => known.includes(text))
+  write.mockRestore()
+  return texts
+}
+
+test('each price has its own switch, and the last one a countdown below it', () => {
+  webChart_RedrawPanel(panel)
+  expect(tags()).toEqual(['101.25', '00:59'])
+  Object.assign(panel, { buyPriceLine_visibility: true, sellPriceLine_visibility: true, newPrice_visibility: false })
+  expect(tags()).toEqual(['101.50', '101.75', '00:59'])
+  panel._newPrice_obj = { c: 101.25, buy: 0, sell: 101.75 }
+  engine.webChart_ReplayMode = 1
+  expect(tags()).toEqual(['101.75'])
+})
+
+test('a price below the plot has neither line nor tag', () => {
+  webChart_RedrawPanel(panel)
+  panel._newPrice_obj = { c: 0.01 }
+  expect(tags()).toEqual([])
+})
+
+test('the countdown redraws its chart once a second, until it has run out', async () => {
+  const { refreshNow } = services
+  const refresh = vi.fn((chart?: _PanelParam) => webChart_RedrawPanel(chart))
+  services.refreshNow = refresh
+  webChart_RedrawPanel(panel)
+  await vi.waitFor(() => expect(refresh.mock.calls.length).toBeGreaterThanOrEqual(2), { timeout: 3000, interval: 5 })
+  expect(refresh).toHaveBeenLastCalledWith(panel)
+  vi.setSystemTime(now + 60_000)
+  webChart_RedrawPanel(panel)
+  refresh.mockClear()
+  await new Promise((done) => setTimeout(done, 1100))
+  expect(refresh).not.toHaveBeenCalled()
+  services.refreshNow = refreshNow
+})

@@ -1,0 +1,21 @@
+/** A main panel that can be painted and looked at: its canvas on the page at full resolution, and its bars as an object. */
+import { _set_panel_default_newPrice_options } from '../bars/lastPrice'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { webchartSetCanvasPixelRatio } from '../state/canvas'
+import { _drawObjArray } from '../state/engine'
+import type { _PanelParam, KLinePoint } from '../state/records'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { addPanel } from './fixtures'
+
+export function addPaintedPanel(name: string, bars: KLinePoint[], data: Partial<_PanelParam> = {}): _PanelParam {
+  const slots = bars.slice(0, 1).map(({ t, te }) => ({ s: t, e: te }))
+  const panel = addPanel(name, bars, { x_stand_array: slots, ...data })
+  const { offscreenCanvas: canvas, width, height } = panel
+  canvas.style.cssText = `display: block; width: ${width}px; height: ${height}px`
+  document.body.append(canvas)
+  webchartSetCanvasPixelRatio(canvas, { width, height })
+  const place = { belong: name, draw_where: name, y_control: name }
+  _drawObjArray.push(Object.assign(createNewDrawingObj(webChart_ToolType.KLINE, panel), place))
+  _set_panel_default_newPrice_options(panel)
+  return panel
+}
