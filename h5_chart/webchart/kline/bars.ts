@@ -10,25 +10,19 @@ import { isMouseOnHighLow, risingAndFalling } from './risingFalling'
 export const webchart_kLine_barsChart: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
     const scale = panelScale(panel)
-    const pen = crispPen(ctx, 1)
+    const { at, snap, lineWidth } = crispPen(ctx, 1)
     const width = _kLineXaxisPointWithItemWidth(panel)
-    ctx.setLineDash([])
     for (const group of risingAndFalling(panel, bars, obj)) {
-      setContext(ctx, { strokeStyle: group.frame, lineWidth: pen.lineWidth })
-      ctx.beginPath()
+      setContext(ctx, { fillStyle: group.frame })
       for (const { x: index, e } of group.bars) {
-        const x = pen.at(scale.x(index))
+        const x = at(scale.x(index))
         const [high, low] = [scale.y(e.h), scale.y(e.l)]
-        ctx.moveTo(x, pen.snap(high))
-        ctx.lineTo(x, pen.snap(low - high < 1 ? low + 1 : low))
+        const top = snap(high)
+        ctx.fillRect(x - lineWidth / 2, top, lineWidth, snap(low - high < 1 ? low + 1 : low) - top)
         if (width === 1) continue
-        const [open, close] = [pen.at(scale.y(e.o)), pen.at(scale.y(e.c))]
-        ctx.moveTo(x - width / 2, open)
-        ctx.lineTo(x, open)
-        ctx.moveTo(x, close)
-        ctx.lineTo(x + width / 2, close)
+        ctx.fillRect(x - width / 2, at(scale.y(e.o)) - lineWidth / 2, width / 2, lineWidth)
+        ctx.fillRect(x, at(scale.y(e.c)) - lineWidth / 2, width / 2, lineWidth)
       }
-      ctx.stroke()
     }
   },
   isMouseIn: isMouseOnHighLow,

@@ -1,59 +1,80 @@
-/** Candles. They stand at their exact place, not on whole pixels, so that none of them jumps while the chart moves. */
+/**
+ * Candles. They stand at their exact place, not on whole pixels, so that none of them jumps while the chart moves. All parts
+ * are filled as upright rectangles, which costs the browser a fraction of the same shapes as lines.
+ */
 import { panelScale } from '../axes/panelScale'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
-import type { _PanelParam } from '../state/records'
+import type { _PanelParam, VisibleBar } from '../state/records'
 import { webChart_KLineType } from '../vocabulary/enumerations'
 import { _kLineXaxisPointWithItemWidth } from './common'
 import { type BarGroup, isMouseOnHighLow, risingAndFalling } from './risingFalling'
 
+type Context = CanvasRenderingContext2D
+
 export const webchart_kLine_candlesticks: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
-    ctx.setLineDash([])
+    const isNarrow = _kLineXaxisPointWithItemWidth(panel) === 1
     for (const group of risingAndFalling(panel, bars, obj)) {
-      setContext(ctx, { fillStyle: group.fill, strokeStyle: group.frame, lineWidth: 1 })
-      ctx.beginPath()
-      if (_kLineXaxisPointWithItemWidth(panel) === 1) traceHighLows(ctx, panel, group)
-      else traceCandles(ctx, panel, group)
-      ctx.stroke()
+      if (isNarrow) drawHighLows(ctx, panel, group)
+      else drawCandles(ctx, panel, group)
     }
   },
   isMouseIn: isMouseOnHighLow,
 }
 
 /** Bars too narrow for a body. */
-function traceHighLows(ctx: CanvasRenderingContext2D, panel: _PanelParam, { bars }: BarGroup): void {
+function drawHighLows(ctx: Context, panel: _PanelParam, { bars, frame }: BarGroup): void {
   const scale = panelScale(panel)
-  for (const { x: index, e } of bars) {
-    const [x, high, low] = [scale.x(index), scale.y(e.h), scale.y(e.l)]
-    ctx.moveTo(x, high)
-    ctx.lineTo(x, low - high < 1 ? low + 1 : low)
+  setContext(ctx, { fillStyle: frame })
+  for (const { x, e } of bars) {
+    const [high, low] = [scale.y(e.h), scale.y(e.l)]
+    ctx.fillRect(scale.x(x) - 0.5, high, 1, low - high < 1 ? low - high + 1 : low - high)
   }
 }
 
-/** Fills the bodies, and adds outlines and wicks to the path. */
-function traceCandles(ctx: CanvasRenderingContext2D, panel: _PanelParam, { bars }: BarGroup): void {
+interface Candle {
+  readonly x: number
+  readonly high: number
+  readonly low: number
+  /** The upper and the lower end of the body, at least a pixel apart. */
+  readonly top: number
+  readonly bottom: number
+  /** Open and close are the same price: a dash stands for the body. */
+  readonly isFlat: boolean
+}
+
+function placeCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[] {
   const scale = panelScale(panel)
-  const width = _kLineXaxisPointWithItemWidth(panel)
   const unit = 10 ** panel.y_axis.precision
-  for (const { x: index, e } of bars) {
-    const x = scale.x(index)
-    const left = x - width / 2
+  return bars.map(({ x, e }) => {
     const [open, close] = [scale.y(e.o), scale.y(e.c)]
     const top = Math.min(open, close)
-    const height = Math.max(Math.abs(open - close), 1)
     const isFlat = Math.round(e.o * unit) === Math.round(e.c * unit)
-    if (isFlat) {
-      ctx.moveTo(left, top)
-      ctx.lineTo(left + width, top)
-    } else {
-      ctx.fillRect(left, top, Math.trunc(width), height)
-      ctx.rect(left, top, width, height)
-    }
-    ctx.moveTo(x, scale.y(e.h))
-    ctx.lineTo(x, top)
-    ctx.moveTo(x, isFlat ? top : top + height)
-    ctx.lineTo(x, scale.y(e.l))
+    const bottom = isFlat ? top : top + Math.max(Math.abs(open - close), 1)
+    return { x: scale.x(x), high: scale.y(e.h), low: scale.y(e.l), top, bottom, isFlat }
+  })
+}
+
+function drawCandles(ctx: Context, panel: _PanelParam, { bars, fill, frame }: BarGroup): void {
+  const candles = placeCandles(panel, bars)
+  const width = _kLineXaxisPointWithItemWidth(panel)
+  const isOneColour = fill === frame
+  setContext(ctx, { fillStyle: frame, strokeStyle: frame, lineWidth: 1 })
+  for (const { x, high, low, top, bottom, isFlat } of candles) {
+    ctx.fillRect(x - 0.5, high, 1, top - high)
+    ctx.fillRect(x - 0.5, bottom, 1, low - bottom)
+    if (isFlat) ctx.fillRect(x - width / 2, top - 0.5, width, 1)
+    else if (isOneColour) ctx.fillRect(x - width / 2 - 0.5, top - 0.5, width + 1, bottom - top + 1)
+  }
+  if (isOneColour) return
+
+  ctx.setLineDash([])
+  setContext(ctx, { fillStyle: fill })
+  for (const { x, top, bottom, isFlat } of candles) {
+    if (isFlat) continue
+    ctx.fillRect(x - width / 2, top, Math.trunc(width), bottom - top)
+    ctx.strokeRect(x - width / 2, top, width, bottom - top)
   }
 }
 

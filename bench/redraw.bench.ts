@@ -1,0 +1,97 @@
+/** What a redraw of a phone's screen costs: the same for any length of series, and little enough for every frame of a drag. */
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
+import { drawToolModules } from '../h5_chart/webchart/objects/kinds'
+import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
+import { _drawObjArray, panelPointsMap } from '../h5_chart/webchart/state/engine'
+import type { _PanelParam, DrawObj, Point } from '../h5_chart/webchart/state/records'
+import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
+import { addPaintedPanel } from '../h5_chart/webchart/testing/paintedPanel'
+import { webChart_KLineType } from '../h5_chart/webchart/vocabulary/enumerations'
+import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
+import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLevels'
+import '../h5_chart/webchart/kline/area'
+import '../h5_chart/webchart/kline/bars'
+import '../h5_chart/webchart/kline/candlesticks'
+import { costRatio } from './measure'
+
+beforeAll(async () => {
+  await document.fonts.ready
+})
+afterEach(clearCharts)
+
+const screen = { width: 390, height: 700 }
+
+test('a redraw costs the same with 20,000 bars as with 1,000', () => {
+  const long = addPaintedPanel('long', makeBars(20_000), screen)
+  const short = addPaintedPanel('short', makeBars(1000), screen)
+  const ratio = costRatio(
+    () => webChart_RedrawPanel(long),
+    () => webChart_RedrawPanel(short),
+  )
+  console.info(`Redraw: ${ratio.toFixed(2)} times the cost with 20,000 bars (at most 1.2)`)
+  expect(ratio).toBeLessThanOrEqual(1.2)
+})
+
+function medianRedraw(panel: _PanelParam): number {
+  const times = Array.from({ length: 100 }, () => {
+    const start = performance.now()
+    webChart_RedrawPanel(panel)
+    return performance.now() - start
+  })
+  return times.sort((a, b) => a - b)[50]
+}
+
+test.each(Object.entries(webChart_KLineType).filter(([, kind]) => kind <= 4))(
+  'a redraw of %s takes under a quarter of a frame at every zoom level',
+  (name, k_line_type) => {
+    const panel = addPaintedPanel('main', makeBars(20_000), { ...screen, k_line_type })
+    const times = webchart_rateLevel_range.map(({ wItem, wItemRect }) => {
+      Object.assign(panel, { wItem, wItemRect })
+      return medianRedraw(panel)
+    })
+    const slowest = Math.max(...times)
+    console.info(
+      `Redraw of ${name}: ${slowest.toFixed(2)} ms at the slowest zoom level, ${times.indexOf(slowest)} (at most 4.17)`,
+    )
+    expect(slowest).toBeLessThan(1000 / 60 / 4)
+  },
+)
+
+test('50 trend lines add at most twice what it costs to stroke them with bare canvas calls', () => {
+  const strokeLine = (ctx: CanvasRenderingContext2D, [from, to]: readonly Point[]) => {
+    ctx.strokeStyle = '#0066ca'
+    ctx.lineWidth = 2
+    ctx.beginPath()
+    ctx.moveTo(from.x, from.y)
+    ctx.lineTo(to.x, to.y)
+    ctx.stroke()
+  }
+  drawToolModules.register([webChart_ToolType.SLASH], { draw: (ctx, { points }) => strokeLine(ctx, points) })
+  const panel = addPaintedPanel('main', makeBars(20_000), screen)
+  const ctx = panel.offscreenCanvas.getContext('2d')!
+  const bars = panelPointsMap.main
+  const series = [..._drawObjArray]
+  const lines = Array.from({ length: 50 }, (_, i) => {
+    const points = [bars[i], bars[i + 20]].map(({ t, c }) => ({ x: 0, y: 0, t, yPrice: c }))
+    return Object.assign(createNewDrawingObj(webChart_ToolType.SLASH, panel), { points, status: 0 })
+  })
+  // Canvas calls are only noted down; reading a pixel makes the browser carry them out.
+  const finishPainting = () => ctx.getImageData(0, 0, 1, 1)
+  const redrawWith = (objects: DrawObj[]) => () => {
+    _drawObjArray.length = 0
+    _drawObjArray.push(...objects)
+    webChart_RedrawPanel(panel)
+    finishPainting()
+  }
+  const added = costRatio(redrawWith([...series, ...lines]), redrawWith(series)) - 1
+  const bare =
+    costRatio(() => {
+      redrawWith(series)()
+      for (const { points } of lines) strokeLine(ctx, points)
+      finishPainting()
+    }, redrawWith(series)) - 1
+  const ratio = added / bare
+  console.info(`50 trend lines: ${ratio.toFixed(2)} times the cost of their bare strokes (at most 2)`)
+  expect(ratio).toBeLessThanOrEqual(2)
+})

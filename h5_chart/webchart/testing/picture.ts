@@ -1,0 +1,43 @@
+/**
+ * Compares what is painted with a picture that somebody has looked at. To renew a picture, delete its file, run the test
+ * and look at the new one.
+ */
+import { commands } from 'vitest/browser'
+
+/** How far a channel of a pixel may be off, and how many pixels more than that: browsers smooth edges in their own ways. */
+const tolerance = { channel: 48, pixels: 0.002 }
+
+export async function comparePicture(canvas: HTMLCanvasElement, name: string): Promise<void> {
+  const file = `h5_chart/webchart/testing/pictures/${name}.png`
+  const expected = await readPicture(file)
+  if (!expected) {
+    await commands.writeFile(file, canvas.toDataURL().split(',')[1], 'base64')
+    throw new Error(`${file} is new: look at it, and keep it if it is right`)
+  }
+  const { width, height } = canvas
+  if (expected.width !== width || expected.height !== height) throw new Error(`${file} has another size`)
+  const [seen, wanted] = [canvas, expected].map((image) => pixelsOf(image, width, height))
+  let different = 0
+  for (let i = 0; i < seen.length; i += 4) {
+    if ([0, 1, 2].some((channel) => Math.abs(seen[i + channel] - wanted[i + channel]) > tolerance.channel)) different++
+  }
+  const share = different / (width * height)
+  if (share > tolerance.pixels) throw new Error(`${(share * 100).toFixed(2)} % of the pixels differ from ${file}`)
+}
+
+async function readPicture(file: string): Promise<HTMLImageElement | undefined> {
+  const data = await commands.readFile(file, 'base64').catch(() => undefined)
+  if (!data) return undefined
+  const image = new Image()
+  image.src = `data:image/png;base64,${data}`
+  await image.decode()
+  return image
+}
+
+function pixelsOf(image: CanvasImageSource, width: number, height: number): Uint8ClampedArray {
+  const ctx = new OffscreenCanvas(width, height).getContext('2d')!
+  ctx.fillStyle = '#ffffff'
+  ctx.fillRect(0, 0, width, height)
+  ctx.drawImage(image, 0, 0)
+  return ctx.getImageData(0, 0, width, height).data
+}
