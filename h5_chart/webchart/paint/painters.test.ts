@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { getValueByY, getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx } from '../axes/viewport'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { engine } from '../state/engine'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedPanel } from '../testing/paintedPanel'
+import { webChart_LineType as Line, magnetType } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { drawPriceInYAxis, drawTimeInXAxis } from './axisTags'
+import { editGraph } from './dragStep'
+import { setLineStyle } from './lineStyle'
+import {
+  _draw_all_inflextion_point,
+  _draw_single_inflection_point,
+  _draw_text,
+  calcNumInDashed,
+  drawChangeColorSvg,
+  drawLineArrow,
+} from './primitives'
+
+let panel: _PanelParam
+let ctx: CanvasRenderingContext2D
+beforeEach(async () => {
+  await document.fonts.ready
+  panel = addPaintedPanel('main', makeBars(200), { cur_utc: 0 })
+  webChart_RedrawPanel(panel)
+  webChart_RedrawPanel(panel)
+  ctx = document.createElement('canvas').getContext('2d')!
+})
+afterEach(() => {
+  clearCharts()
+  engine._displayCtx = null
+})
+
+function drawing(type: number, points: Point[], data: Partial<DrawObj> = {}): DrawObj {
+  return Object.assign(createNewDrawingObj(type, panel), { points }, data)
+}
+
+test.each([
+  [Line.DASHED, 2, [12, 12]],
+  [Line.DOTTED, 1, [1, 2]],
+  [Line.DASHED_DOT, 2, [12, 6, 4, 6]],
+  [Line.SOLID, 2, []],
+  [9, 2, [7, 7]],
+])('line style %s at %s px is dashed %j', (style, width, dash) => {
+  ctx.setLineDash([7, 7])
+  setLineStyle(ctx, style, width)
+  expect(ctx.getLineDash()).toEqual(dash)
+})
+
+describe('handles', () => {
+  const sizeOf = (obj: DrawObj) => {
+    const arc = vi.spyOn(ctx, 'arc')
+    _draw_single_inflection_point(ctx, obj, 50, 50)
+    return 2 * arc.mock.lastCall![2]
+  }
+
+  test('are large enough for a finger, and small on what is locked', () => {
+    expect(sizeOf(drawing(T.SLASH, []))).toBe(25)
+    expect(sizeOf(drawing(T.SLASH, [], { lock: true }))).toBe(6)
+    expect(sizeOf(drawing(T.INDEX_TREND_MA, []))).toBe(8)
+    panel.draw_edit_lock = true
+    expect(sizeOf(drawing(T.INDEX_TREND_MA, []))).toBe(6)
+  })
+
+  test('stand at the points that are placed', () => {
+    const arc = vi.spyOn(ctx, 'arc')
+    const points = [
+      { x: 10, y: 10, ing: 1 },
+      { x: 90, y: 90, ing: 0 },
+    ]
+    _draw_all_inflextion_point(ctx, drawing(T.SLASH, points))
+    expect(arc.mock.calls.map(([x]) => x)).toEqual([10])
+  })
+})
+
+describe('labels of points', () => {
+  const sets = [
+    ['I', 'II'],
+    ['1', '2'],
+    ['i', 'ii'],
+  ]
+
+  test.each([
+    ['above, for a point higher than its neighbour', T.ABCD_PATTERN, undefined, 40, 'B', 20],
+    ['below, for a lower one; waves by their degree', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 4, 60, '(2)', 80],
+    ['below, for one at the same height', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 0, 50, 'II', 70],
+    ['in a circle', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 6, 60, 'ii', 80],
+  ])('stand %s', (_case, type, waveType, y, text, middle) => {
+    const textList = waveType === undefined ? ['A', 'B'] : sets
+    const obj = drawing(
+      type,
+      [
+        { x: 50, y: 50 },
+        { x: 100, y },
+      ],
+      { textList, waveType, fontSize: 12, lineColor: '#ff0000' },
+    )
+    const write = vi.spyOn(ctx, 'fillText')
+    _draw_text(ctx, obj, 1)
+    expect(write.mock.lastCall![0]).toBe(text)
+    const [box] = obj.assistSelect as { x: number; y: number; width: number; height: number }[]
+    expect([box.x + box.width / 2, box.y + box.height / 2]).toEqual([100, middle])
+  })
+})
+
+test('a leg’s ratio is told from the prices at its ends', () => {
+  const at = (price: number) => ({ x: 0, y: getYaxisValue(price, panel) })
+  expect(calcNumInDashed(at(100), at(110), at(103.82), panel)).toBe('0.618')
+  expect(calcNumInDashed(at(100), at(100), at(110), panel)).toBe('N/A')
+})
+
+test('an arrow head needs a line that shows where it points', () => {
+  const line = vi.spyOn(ctx, 'lineTo')
+  const obj = drawing(T.ARROW, [], { lineWidth: 1, arrowWidth: 0 })
+  drawLineArrow(ctx, obj, { x: 0, y: 0 }, { x: 2, y: 2 })
+  expect(line).not.toHaveBeenCalled()
+  const tip = { x: 100, y: 0 }
+  drawLineArrow(ctx, obj, { x: 0, y: 0 }, tip)
+  const [x, y] = line.mock.calls[1]
+  expect([Math.hypot(x - tip.x, y - tip.y), x < tip.x]).toEqual([expect.closeTo(10), true])
+})
+
+test('a picture takes a colour and keeps its shape', async () => {
+  const image = new Image()
+  image.src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="20" height="20"><rect width="10" height="20"/></svg>')}`
+  await image.decode()
+  drawChangeColorSvg(image, { color: '#ff8000' }, (canvas) => ctx.drawImage(canvas, 0, 0, 20, 20))
+  expect([...ctx.getImageData(5, 10, 1, 1).data]).toEqual([255, 128, 0, 255])
+  expect(ctx.getImageData(15, 10, 1, 1).data[3]).toBe(0)
+})
+
+describe('tags on the axes', () => {
+  test('a drawing on the display canvas is tagged beside its own panel', () => {
+    Object.assign(panel, { x: 20, y: 100 })
+    engine._displayCtx = ctx
+    const write = vi.spyOn(ctx, 'fillText')
+    const obj = drawing(T.HORIZONTAL_LINE, [{ x: 0, y: 250 }])
+    drawPriceInYAxis(ctx, obj, panel)
+    const [text, x] = write.mock.lastCall!
+    expect(text).toBe(getValueByY(150, panel))
+    expect(x).toBe(20 + panel.width - panel.y_axis.width + 7)
+  })
+
+  test('the time of a vertical line stands at the foot of the whole stack', () => {
+    const sub = addPaintedPanel('sub', [], { panel_type: 1, belong: 'main', y: 300, height: 120 })
+    panel.child.push(sub)
+    engine._displayCtx = ctx
+    const write = vi.spyOn(ctx, 'fillText')
+    const obj = drawing(T.VERTICAL_LINE, [{ x: getXValueByIdx(3, panel), y: 0 }])
+    drawTimeInXAxis(ctx, obj, panel)
+    expect(write.mock.lastCall).toEqual(['Jan 10, 2024 09:00', expect.any(Number), 300 + 120 - 24 + 6])
+  })
+})
+
+describe('a step of a drag', () => {
+  const [from, to] = [3, 10]
+  const drag = (edit_status: number | string, xOffset: number, yOffset: number) => {
+    const points = [from, to].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
+    const obj = drawing(T.SLASH, points, { edit_status })
+    const repaint = vi.fn()
+    for (let step = 0; step < 2; step++) editGraph(ctx, obj, panel, xOffset, yOffset, repaint)
+    expect(repaint).toHaveBeenCalledTimes(2)
+    return points.map(({ x, y }) => [Math.round((getXValueByIdx(0, panel) - x) / panel.wItem), y])
+  }
+
+  test('moves the whole by slots, once small steps add up to one', () => {
+    expect(drag('move', 2.5, 3)).toEqual([
+      [2, 106],
+      [9, 106],
+    ])
+    expect(drag('move', 1.5, 3)).toEqual([
+      [3, 106],
+      [10, 106],
+    ])
+  })
+
+  test('moves one point, and lets a price attract it', () => {
+    expect(drag(1, 0, 5)).toEqual([
+      [3, 100],
+      [10, 110],
+    ])
+    panel.magnet_type = magnetType.STRONG
+    const { h, l, o, c } = makeBars(11)[10]
+    const [, [, y]] = drag(1, 0, 5)
+    expect([h, l, o, c].map((price) => getYaxisValue(price, panel))).toContain(y)
+  })
+})
