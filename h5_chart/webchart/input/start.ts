@@ -1,12 +1,12 @@
 /** Starts the engine on the page's chart container, once the app has put that on the page. */
 import { webChartCancelCurDrawing } from '../panels/currentTool'
-import { BecauseCanvasElementSizeChange } from '../panels/fullScreen'
 import { loadEnginePictures } from '../panels/pictures'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, webChartPanelArray } from '../state/engine'
 import { drawOverType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { MouseEventHandler } from './touch'
 
 export function webChart_init(): void {
   webChartInit()
@@ -30,7 +30,7 @@ export function webChartInit(): void {
     if (!event.composedPath().includes(container)) leaveChart()
   })
   loadEnginePictures()
-  new ResizeObserver(() => requestAnimationFrame(BecauseCanvasElementSizeChange)).observe(canvas)
+  new MouseEventHandler(canvas)
 }
 
 /** A tap elsewhere on the page ends the crosshair and the tool that draws; an icon waits for its place on the chart. */

@@ -1,0 +1,288 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { getValueByY, getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx, webChart_SetMainPanelXOffset } from '../axes/viewport'
+import { webchart_history_center } from '../history/log'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { drawToolModules, indexModules } from '../objects/kinds'
+import { editGraph } from '../paint/dragStep'
+import { isMouseIn } from '../paint/hit'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import '../panels/undoObjects'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
+import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
+import type { _PanelParam, DrawObj } from '../state/records'
+import { startChartPage } from '../testing/chartPage'
+import { tapAt, touchAt } from '../testing/fingers'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_DrawObjStatus as status, webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+
+let panel: _PanelParam
+const app = vi.fn<MsgHandler>()
+const names = new Map(Object.entries(webChart_msgType).map(([name, code]) => [code, name]))
+/** What the app has been told, without the steps of the finger. */
+const told = () =>
+  app.mock.calls
+    .filter(([type]) => type !== webChart_msgType.CHART_TOUCH_MOVE && type !== webChart_msgType.NEW_DATA)
+    .map(([type, data]) => (typeof data === 'object' ? names.get(type) : `${names.get(type)} ${data}`))
+const nextTask = () => new Promise((done) => setTimeout(done))
+
+/** A line between two points, or one point, that shows nothing but can be touched. */
+const draw = (_ctx: CanvasRenderingContext2D, obj: DrawObj) => {
+  obj.assistSelect = obj.points.length > 1 ? [obj.points.slice(0, 2)] : []
+}
+drawToolModules.register([T.SLASH, T.TEXT, T.NOTE, T.FREE_LINE_DRAWING], {
+  draw,
+  drawInEditMode: (ctx, obj, on, dx, dy) => editGraph(ctx, obj, on, dx, dy, draw),
+  isMouseIn,
+})
+
+beforeAll(() => {
+  startChartPage()
+  webChart_registerMsgHandler('test', app)
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+beforeEach(() => {
+  panel = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
+  panelPointsMap.A = makeBars(500)
+  webChart_SetMainPanelXOffset(panel, 1000)
+  webChart_refresh_now(panel)
+  engine._curDrawingToolType = T.CROSSHAIR
+  app.mockClear()
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  await nextTask()
+  clearCharts()
+  webchart_history_center.cleanAll()
+  Object.assign(engine, { _curDrawingObj: null, _prevClickedDrawObjName: null })
+})
+
+/** A drawing with anchors at these places of the panel, snapped to the slots. */
+function addDrawing(type: number, ...places: [x: number, y: number][]): DrawObj {
+  const obj = createNewDrawingObj(type, panel)
+  obj.status = status.normal
+  obj.points = places.map(([x, y]) => {
+    const xIdx = Math.round((getXValueByIdx(0, panel) - x) / panel.wItem)
+    return { x, y, xIdx, t: panelPointsMap.A[xIdx].t, yPrice: getValueByY(y, panel) }
+  })
+  _drawObjArray.push(obj)
+  webChart_refresh_now(panel)
+  return obj
+}
+const anchors = ({ points }: DrawObj) => points.map(({ t, yPrice }) => [t, yPrice])
+
+test('a finger that rests shows the crosshair, which follows it and goes with the next tap', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const finger = touchAt(100, 100)
+  vi.advanceTimersByTime(499)
+  expect(engine.showCrossLine).toBe(false)
+  vi.advanceTimersByTime(1)
+  expect(finger.moveTo(300, 120)).toBe(false)
+  finger.moveTo(120, 120)
+  finger.lift()
+  expect(engine.showCrossLine).toBe(true)
+  expect(panel.xOffset, 'the chart stays').toBe(1000)
+  tapAt(100, 100)
+  expect(told()).toEqual([
+    'CLICK_BLANK_SPACE 1',
+    'CLICK_BLANK_SPACE 5',
+    'TOGGLE_MOUSE_CROSS true',
+    'CROSS_POSITION_CHANGE right',
+    'CROSS_POSITION_CHANGE left',
+    'CLICK_BLANK_SPACE 1',
+    'CROSS_POSITION_CHANGE right',
+    'TOGGLE_MOUSE_CROSS false',
+    'CLICK_BLANK_SPACE 5',
+  ])
+})
+
+test.each<[string, () => { lift(): void }]>([
+  [
+    'moves',
+    () => {
+      const finger = touchAt(200, 150)
+      finger.moveTo(201, 150)
+      return finger
+    },
+  ],
+  [
+    'is joined by another',
+    () => {
+      const [first, second] = [touchAt(200, 150), touchAt(300, 150)]
+      return { lift: () => [second, first].forEach((finger) => void finger.lift()) }
+    },
+  ],
+  [
+    'lifts',
+    () => {
+      tapAt(200, 150)
+      return { lift() {} }
+    },
+  ],
+  ['rests on the price axis', () => touchAt(panel.width - 5, 100)],
+  ['holds a drawing', () => touchAt(110, 60)],
+])('no crosshair under a finger that %s', (_, touch) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  addDrawing(T.SLASH, [60, 60], [160, 60])
+  const fingers = touch()
+  vi.advanceTimersByTime(1000)
+  expect(engine.showCrossLine).toBe(false)
+  fingers.lift()
+})
+
+test('a drawing follows the finger, tells the app, and goes back with undo', async () => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const before = anchors(line)
+  const finger = touchAt(160, 100)
+  expect(line.status).toBe(status.edit_ing)
+  expect(finger.moveTo(200, 130)).toBe(false)
+  finger.moveTo(200, 140)
+  finger.lift()
+  await nextTask()
+  expect(told()).toEqual(['CLICK_BLANK_SPACE 1', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_OBJ_SELECTED', 'TOOL_DRAW_CUD'])
+  expect([line.status, engine._curEditDrawObj, panel.xOffset]).toEqual([status.be_selected, null, 1000])
+  expect(line.points[0]).toMatchObject({ t: before[0][0], yPrice: before[0][1] })
+  expect(line.points[1].t! - Number(before[1][0])).toBe(Math.round(40 / panel.wItem) * 3_600_000)
+  expect(getYaxisValue(Number(line.points[1].yPrice), panel)).toBeCloseTo(140, 0)
+
+  webchart_history_center.cancel('A')
+  expect(anchors(line)).toEqual(before)
+})
+
+test.each([
+  [1, 2, 0],
+  [3, 1, 1],
+])('a drag of %i and %i px leaves %i operations to undo', (dx, dy, count) => {
+  addDrawing(T.SLASH, [60, 60], [160, 100])
+  const finger = touchAt(110, 80)
+  finger.moveTo(110 + dx, 80 + dy)
+  finger.lift()
+  expect(webchart_history_center.data.A?.h.length ?? 0).toBe(count)
+})
+
+test('while a point is held, the other one keeps its price and time, whatever the market does', () => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const [fixedPoint] = anchors(line)
+  const finger = touchAt(160, 100)
+  panelPointsMap.A[Math.round((getXValueByIdx(0, panel) - 200) / panel.wItem)].h = 400
+  webChart_refresh_now(panel)
+  finger.moveTo(170, 110)
+  finger.lift()
+  expect(anchors(line)[0]).toEqual(fixedPoint)
+})
+
+test('a drawing is let go when the finger leaves the chart, or the system takes the touch away', () => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const finger = touchAt(160, 100)
+  finger.moveTo(200, 130)
+  finger.moveTo(200, 600)
+  finger.lift()
+  expect([line.status, engine._curEditDrawObj]).toEqual([status.be_selected, null])
+  expect(getYaxisValue(Number(line.points[1].yPrice), panel)).toBeCloseTo(130, 0)
+  touchAt(200, 130).cancel()
+  expect([line.status, engine._curEditDrawObj]).toEqual([status.be_selected, null])
+})
+
+test('a small window shows what a finger hides, on the other side of the chart, until it lifts', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  addDrawing(T.SLASH, [60, 60], [160, 100])
+  const find = () => document.querySelector<HTMLElement>('.mini-window')
+  const finger = touchAt(160, 100)
+  vi.advanceTimersByTime(49)
+  expect(find()).toBeNull()
+  vi.advanceTimersByTime(1)
+  expect(find()?.style).toMatchObject({ left: 'auto', right: `${panel.y_axis.width + 4}px` })
+  finger.moveTo(250, 100)
+  expect(find()?.style).toMatchObject({ left: '4px', right: 'auto' })
+  finger.lift()
+  expect(find()).toBeNull()
+})
+
+test.each([
+  ['the drawing', (line: DrawObj) => Object.assign(line, { lock: true })],
+  ['the panel', () => Object.assign(panel, { draw_edit_lock: true })],
+])('with a lock on %s, a drawing is selected but the drag moves the chart', (_, lock) => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  lock(line)
+  const before = anchors(line)
+  const finger = touchAt(160, 100)
+  finger.moveTo(200, 100)
+  finger.lift(100)
+  expect(told()).toEqual(['CLICK_BLANK_SPACE 1', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_OBJ_SELECTED'])
+  expect([line.status, anchors(line), panel.xOffset]).toEqual([status.be_selected, before, 1040])
+})
+
+test.each([
+  ['a text', T.TEXT, 3, 1],
+  ['a text', T.TEXT, 4, 0],
+  ['a note', T.NOTE, 0, 0],
+])('%s (%i) tapped again and lifted %i px away opens the editor %i times', (_, type, way, times) => {
+  addDrawing(type, [100, 100])
+  tapAt(100, 100)
+  tapAt(20, 20)
+  tapAt(100, 100)
+  const finger = touchAt(100, 100)
+  expect(told()).not.toContain('DISPLAY_TEXT_INPUT')
+  finger.moveTo(100 + way, 100 - way)
+  finger.lift()
+  expect(told().filter((name) => name === 'DISPLAY_TEXT_INPUT')).toHaveLength(times)
+})
+
+test('where drawings overlap, the finger takes the newest and the eraser the oldest', () => {
+  const [old, young] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 60], [160, 100])]
+  const hidden = addDrawing(T.SLASH, [60, 60], [160, 100])
+  hidden.symbolId = 'another'
+  tapAt(110, 80)
+  expect([old.status, young.status, hidden.status]).toEqual([status.normal, status.be_selected, status.normal])
+
+  engine._curDrawingToolType = T.ERASER
+  const finger = touchAt(110, 80)
+  expect(_drawObjArray).toEqual([young, hidden])
+  finger.moveTo(150, 80)
+  finger.lift(100)
+  expect(panel.xOffset).toBe(1040)
+})
+
+test('taps give a drawing its points, the finger between them nothing', async () => {
+  engine._curDrawingToolType = T.SLASH
+  const finger = touchAt(60, 60)
+  expect(finger.moveTo(100, 100)).toBe(false)
+  finger.lift()
+  expect(engine._curDrawingObj?.points.map(({ y }) => y)).toEqual([60, 60])
+  app.mockClear()
+  tapAt(160, 100)
+  await nextTask()
+  expect(told().slice(-3)).toEqual(['TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD', 'TOOL_DRAW_OBJ_SELECTED'])
+  expect([engine._curDrawingObj, panel.xOffset, _drawObjArray.length]).toEqual([null, 1000, 1])
+})
+
+test('a brush draws once the finger has gone more than 5 px', () => {
+  engine._curDrawingToolType = T.FREE_LINE_DRAWING
+  const finger = touchAt(60, 60)
+  finger.moveTo(63, 62)
+  expect(engine._curDrawingObj?.points).toHaveLength(1)
+  finger.moveTo(64, 62)
+  finger.moveTo(80, 90)
+  finger.moveTo(80, 600)
+  expect(engine._curDrawingObj?.points).toHaveLength(3)
+  finger.lift()
+  expect([engine._curDrawingObj, _drawObjArray.length]).toEqual([null, 1])
+})
+
+test('an event marker opens with a tap, and the event closes with the next touch', () => {
+  const layer = Object.assign(createNewDrawingObj(T.KLINE_EVENT, panel), { draw_where: 'A' })
+  const [close, click] = [vi.fn(), vi.fn()]
+  indexModules.register([T.KLINE_EVENT], { draw() {}, isMouseIn: (x) => x < 100, close, click })
+  indexDataMap[layer.name] = {}
+  _drawObjArray.push(layer)
+  tapAt(50, 50)
+  document.elementFromPoint(50, 50)?.dispatchEvent(new MouseEvent('click', { clientX: 50, clientY: 50, bubbles: true }))
+  tapAt(200, 50)
+  document
+    .elementFromPoint(200, 50)
+    ?.dispatchEvent(new MouseEvent('click', { clientX: 200, clientY: 50, bubbles: true }))
+  expect(close.mock.calls).toEqual([[panel, layer, 50, 50], [panel]])
+  expect(click.mock.calls).toEqual([[50, 50, layer, panel]])
+})
