@@ -1,0 +1,77 @@
+/** The texts of every language, and what the page asks for. One language alone: `npx vitest run --project node -t es.json`. */
+import { readdirSync, readFileSync } from 'node:fs'
+import { describe, expect, it } from 'vitest'
+import english from './en.json' with { type: 'json' }
+import { faultsOf } from './testing/rules.ts'
+
+const read = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
+const files = readdirSync(new URL('.', import.meta.url)).filter((name) => /^[a-z]{2}\.json$/.test(name))
+
+it.each(files)('%s', (name) => {
+  expect(faultsOf(name.slice(0, 2), read(name))).toEqual([])
+})
+
+describe('a faulty file', () => {
+  /** A language of its own, whose texts are those of English with one form each. */
+  const asFile = (texts: Record<string, string>) => {
+    const chart = Object.fromEntries(
+      Object.entries(english.chart).map(([key, text]) => [key, text.split(' | ').at(-1)?.trimEnd() || 'text']),
+    )
+    return `${JSON.stringify({ ...english, chart: { ...chart, ...texts } }, null, 2)}\n`
+  }
+  const good = asFile({})
+
+  it.each([
+    ['an empty text', { save: '' }, 'chart.save: is empty'],
+    ['a translated placeholder', { hour: '{horas} h' }, 'chart.hour: holds {horas} where English holds {x}'],
+    ['a stray brace', { save: 'Save}' }, 'chart.save: holds a brace that belongs to no placeholder'],
+    ['a second form', { dayUnit: 'Día | Días' }, 'chart.dayUnit: holds a bar'],
+    ['mark-up of its own', { save: '<b>Save</b>' }, 'chart.save: must hold the tags of English and no other: none'],
+    ['a line break in a label', { save: 'Save\n' }, 'chart.save: must not hold a line break'],
+    ['a list in one line', { profilesVPIntro: 'AVP, PVP' }, 'chart.profilesVPIntro: needs 7 line breaks'],
+    ['a carriage return as paragraph mark', { maIntro: 'One\rtwo' }, 'chart.maIntro: must part its paragraphs'],
+    ['a hidden character', { save: 'Save\u200f' }, 'chart.save: holds characters that nobody sees: U+200F'],
+    ['digits of another script', { save: '١' }, 'chart.save: must write numbers with the digits 0 to 9'],
+    ['a name without title', { OscillatorsRSI: 'RSI' }, 'chart.OscillatorsRSI: needs a name in parentheses'],
+    ['an unknown key', { savee: 'Save' }, 'chart.savee: English has no such key'],
+  ])('%s', (_, texts, fault) => {
+    expect(faultsOf('xx', asFile(texts))[0]).toContain(`xx.json, ${fault}`)
+  })
+
+  it.each([
+    ['a missing key', good.replace(/ {4}"save": .*\n/, ''), 'chart.save: is missing'],
+    ['a key written twice', good.replace(/( {4}"save": .*\n)/, '$1$1'), 'is written twice'],
+    [
+      'keys in another order',
+      good.replace(/( {4}"save": .*\n)(.*\n)/, '$2$1'),
+      'chart.saveSuccess: stands where English has',
+    ],
+    ['a settled text that was changed', good, 'chart.indicator: is settled and reads "Indicador"', 'es'],
+  ])('%s', (_, file, fault, language = 'xx') => {
+    expect(faultsOf(language, file).join('\n')).toContain(fault)
+  })
+
+  it('is told from a sound one', () => {
+    expect(faultsOf('xx', good)).toEqual([])
+  })
+})
+
+it('the notes for translators name every key', () => {
+  const keys = Object.entries(english).flatMap(([group, texts]) => Object.keys(texts).map((key) => `${group}.${key}`))
+  expect(Object.keys(JSON.parse(read('notes.json')))).toEqual(keys)
+})
+
+it('English has every text that the page names', () => {
+  const source = new URL('../../', import.meta.url)
+  const named = readdirSync(source, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /(?<!\.test|\.bench)\.(ts|vue)$/.test(name))
+    .flatMap((name) =>
+      [...readFileSync(new URL(name, source), 'utf8').matchAll(/(['"`])(chart|vn)\.(\w+)\1/g)].map((match) => ({
+        name,
+        group: match[2] as 'chart' | 'vn',
+        key: match[3],
+      })),
+    )
+  expect(named.length).toBeGreaterThan(0)
+  expect(named.filter(({ group, key }) => !(key in english[group]))).toEqual([])
+})
