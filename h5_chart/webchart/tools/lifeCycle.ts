@@ -5,7 +5,7 @@
  */
 import { getActualYByMagnet } from '../axes/magnet'
 import { getValueByY } from '../axes/priceScale'
-import { getXaxisIdx } from '../axes/viewport'
+import { getXaxisIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { webChart_RecordOperationType, webChartRecordNewOperation } from '../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
@@ -126,7 +126,7 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   drawToolModules.find(drawing.type)?.drawFinish?.(drawing, panel)
   if (isZoomBox) return
 
-  convertDisplayXy2PanelIdxPrice(drawing, panel)
+  anchorPoints(drawing, panel)
   finishCreateDrawObjExtraOperation(drawing, panel, endKind)
   _drawObjArray.push(drawing)
   if (drawing.type === T.MEASURE) {
@@ -156,9 +156,18 @@ export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _Pane
 
 /** A drawing that was dragged, or only touched, is let go. */
 export function finishEditDrawObj(drawing: DrawObj, panel: _PanelParam): void {
-  convertDisplayXy2PanelIdxPrice(drawing, panel)
+  anchorPoints(drawing, panel)
   drawing.status = webChart_DrawObjStatus.be_selected
   engine.need_refresh = true
   if (engine.webchart_current_editObj_isDrag) webChartRecordNewOperation(webChart_RecordOperationType.MODIFY)
   clearDisplayCanvas()
+}
+
+/** Gives the points their times and prices. A tick chart has no time after its newest tick: points there go to that tick. */
+function anchorPoints(drawing: DrawObj, panel: _PanelParam): void {
+  convertDisplayXy2PanelIdxPrice(drawing, panel)
+  for (const point of drawing.points) {
+    const hasPlace = point.t && webChart_getXInPanelByTimeStamp(point.t, panel) !== 'N/A'
+    if (!hasPlace) point.t = barsOfPanel(panel)[0]?.t
+  }
 }
