@@ -1,0 +1,253 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx, webChart_ChangePanelRateLevel } from '../axes/viewport'
+import { drawTools } from '../objects/dispatch'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
+import type { HitRect, HitSegment } from '../paint/hit'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { _drawObjArray, engine } from '../state/engine'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedPanel } from '../testing/paintedPanel'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { infoLines } from './infoBox'
+import './line_angle'
+import './line_horizontal'
+import './line_oblique'
+import { angleBetween, getInfoByPoints, timeSpanText, volumeText } from './statistics'
+
+const HOUR = 3_600_000
+let panel: _PanelParam
+
+beforeEach(() => {
+  page.t = (key, params) => {
+    const texts: Record<string, string> = { kLineCount: ' candles', day: ' days', hour: ' hours', minutes: ' minutes' }
+    const name = key.replace('chart.', '')
+    return name in texts ? `${params?.x}${texts[name]}` : 'Distance'
+  }
+  panel = addPaintedPanel('main', makeBars(400), { wItem: 5.3, stock: { symbolId: 'S' } })
+  webChart_RedrawPanel(panel)
+})
+afterEach(() => {
+  panel.offscreenCanvas.remove()
+  clearCharts()
+  delete page.t
+})
+
+/** A drawing at rest through bars and prices, painted with its chart. */
+function add(type: number, places: [index: number, price: number][], options: Partial<DrawObj> = {}): DrawObj {
+  const drawing = createNewDrawingObj(type, panel)
+  const bars = makeBars(400)
+  const points = places.map(([index, price]) => ({ x: 0, y: 0, t: bars[index].t, yPrice: price, ing: 0 }))
+  Object.assign(drawing, { points, status: webChart_DrawObjStatus.normal }, options)
+  _drawObjArray.push(drawing)
+  webChart_RedrawPanel(panel)
+  return drawing
+}
+const hit = (drawing: DrawObj, x: number, y: number) =>
+  isMouseInSomeObj(drawing, x, y, panel) ? drawing.edit_status : undefined
+
+test('a horizontal line moves as a whole, but by its anchor when that is touched', () => {
+  const line = add(T.HORIZONTAL_LINE, [[60, 100]])
+  const [{ x, y }] = line.points
+  const middle = (panel.width - panel.y_axis.width) / 2
+  expect(x).toBeLessThan(middle - 20)
+  expect([hit(line, x + 12, y), hit(line, middle, y), hit(line, 5, y + 6), hit(line, 5, y + 7)]).toEqual([
+    0,
+    'move',
+    'move',
+    undefined,
+  ])
+})
+
+const segmentOf = (drawing: DrawObj): HitSegment => drawing.assistSelect[0] as HitSegment
+
+test.each<[string, number, [number, number][]]>([
+  [
+    'between its points',
+    T.EXTENDED_LINE,
+    [
+      [50, 100],
+      [40, 101],
+    ],
+  ],
+  [
+    'whose points lie close together',
+    T.EXTENDED_LINE,
+    [
+      [50, 100],
+      [49, 100.1],
+    ],
+  ],
+  [
+    'whose points have both left the view to the left',
+    T.EXTENDED_LINE,
+    [
+      [200, 95],
+      [150, 98],
+    ],
+  ],
+  [
+    'whose points have left the view upwards',
+    T.EXTENDED_LINE,
+    [
+      [0, 140],
+      [30, 120],
+    ],
+  ],
+  [
+    'that starts left of the view',
+    T.RAY,
+    [
+      [150, 98],
+      [100, 100],
+    ],
+  ],
+])('a line that goes on, %s, crosses the plot exactly through its points', (_name, type, places) => {
+  const line = add(type, places)
+  const [p1, p2] = line.points
+  const [start, end] = segmentOf(line)
+  const right = panel.width - panel.y_axis.width
+  const slope = (p2.y - p1.y) / (p2.x - p1.x)
+  for (const { x, y } of [start, end]) expect(y).toBeCloseTo(p1.y + (x - p1.x) * slope, 6)
+  // Both ends are at the border or beyond.
+  const isInside = ({ x, y }: Point) =>
+    x > 0.01 && x < right - 0.01 && y > 0.01 && y < panel.height - panel.x_axis.height - 0.01
+  expect([start, end].filter(isInside)).toEqual([])
+})
+
+test('the info line tells what lies between its points, and the eraser takes it by that, too', () => {
+  const line = add(T.INFO_LINE, [
+    [60, 100],
+    [33, 101.5],
+  ])
+  const ctx = panel.offscreenCanvas.getContext('2d')!
+  const texts = infoLines(line, getInfoByPoints(ctx, line, panel)).map(({ text }) => text)
+  const length = Math.round(Math.hypot(27 * 5.3, line.points[1].y - line.points[0].y))
+  expect(texts).toEqual([
+    '1.50 (1.50%), 150',
+    `27 candles(1 days 3 hours )，Distance: ${length}px`,
+    `${angleBetween(line.points[0], line.points[1])}°`,
+  ])
+
+  const [box] = line.assistEraser as HitRect[]
+  const [x, y] = [box.x + box.width - 2, box.y + box.height - 2]
+  expect([hit(line, x, y), getMouseInDrawObj(x, y, panel)]).toEqual([undefined, line])
+  Object.assign(line, { showPriceRange: false, showPercent: false, showPoints: false, showAngle: false })
+  Object.assign(line, { showKLineRange: false, showTimeRange: false, showDistance: false })
+  webChart_RedrawPanel(panel)
+  expect(line.assistEraser).toEqual([])
+})
+
+test.each<[string, [number, number][]]>([
+  [
+    'at the foot of the plot',
+    [
+      [60, 88],
+      [40, 90],
+    ],
+  ],
+  [
+    'at its head',
+    [
+      [60, 113],
+      [40, 111],
+    ],
+  ],
+  [
+    'beside the price axis',
+    [
+      [10, 100],
+      [2, 99],
+    ],
+  ],
+])('the info box %s stays readable', (_name, places) => {
+  const line = add(T.INFO_LINE, places)
+  const [box] = line.assistEraser as HitRect[]
+  expect(box.x + box.width).toBeLessThanOrEqual(panel.width - panel.y_axis.width)
+  expect(box.y).toBeGreaterThanOrEqual(0)
+  expect(box.y + box.height).toBeLessThanOrEqual(panel.height - panel.x_axis.height)
+})
+
+test('directions, time spans and volumes in words', () => {
+  const from = { x: 50, y: 50 }
+  const directions = [
+    [90, 50],
+    [50, 10],
+    [10, 50],
+    [50, 90],
+    [10, 90],
+    [90, 90],
+    [50, 50],
+  ]
+  expect(directions.map(([x, y]) => angleBetween(from, { x, y }))).toEqual([0, 90, 180, -90, -135, -45, 0])
+
+  const spans: [hours: number, inWholeDays: boolean][] = [
+    [37, true],
+    [35, true],
+    [27, false],
+    [1.5, false],
+    [0, false],
+  ]
+  expect(spans.map(([hours, inWholeDays]) => timeSpanText(hours * HOUR, inWholeDays))).toEqual([
+    '2 days ',
+    '1 days ',
+    '1 days 3 hours ',
+    '1 hours 30 minutes',
+    '',
+  ])
+
+  const volumes = [999, 1500, 2_500_000, 3_000_000_000, 0]
+  expect(volumes.map((v) => volumeText([{ v }, {}]))).toEqual(['Vol 999.00', 'Vol 1.50K', 'Vol 2.50M', 'Vol 3.00B', 0])
+})
+
+test.each<[string, number, number, string | undefined]>([
+  ['two bars and those between them', 4, 2, 'Vol 309.00'],
+  ['bars up to the newest, for a line into the future', 1, -3, 'Vol 201.00'],
+  ['nothing, when both points lie in the future', -1, -3, undefined],
+])('the volume between two points counts %s', (_name, from, to, volume) => {
+  const points = [from, to].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
+  const ctx = panel.offscreenCanvas.getContext('2d')!
+  const drawing = { ...createNewDrawingObj(T.DATE_RANGE, panel), points }
+  expect(getInfoByPoints(ctx, drawing, panel, { needVol: true }).valSum).toBe(volume)
+})
+
+test('an angle line keeps its angle and length when the chart zooms, and follows its first point', () => {
+  const line = add(
+    T.TREND_ANGLE,
+    [
+      [60, 98],
+      [40, 102],
+    ],
+    { status: webChart_DrawObjStatus.be_selected },
+  )
+  line.points[0].ing = 1
+  webChart_RedrawPanel(panel)
+  const { angle, distance } = line
+  webChart_ChangePanelRateLevel(panel, true, -1, { rateLevel: 40 })
+  webChart_RedrawPanel(panel)
+  const [p1, p2] = line.points
+  expect(angle).toBeGreaterThan(5)
+  expect([angleBetween(p1, p2), Math.hypot(p2.x - p1.x, p2.y - p1.y)]).toEqual([angle, expect.closeTo(distance)])
+  expect(getYaxisValue(p2.yPrice!, panel)).toBeCloseTo(p2.y, 0)
+})
+
+test('on the display canvas a line is painted where its panel lies', () => {
+  const display = document.createElement('canvas')
+  engine._displayCtx = display.getContext('2d')
+  Object.assign(panel, { x: 20, y: 100 })
+  const line = createNewDrawingObj(T.HORIZONTAL_LINE, panel)
+  line.points = [{ x: 60, y: 150, ing: 1 }]
+  drawTools(engine._displayCtx!, line, panel)
+  const right = 20 + panel.width - panel.y_axis.width
+  expect(line.assistSelect).toEqual([
+    [
+      { x: 20, y: 150 },
+      { x: right, y: 150 },
+    ],
+  ])
+  engine._displayCtx = null
+})
