@@ -1,6 +1,7 @@
 /** The chart page's build: classic scripts, so that the page also runs from local files inside a host app. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import texts from '@intlify/unplugin-vue-i18n/vite'
 import legacy from '@vitejs/plugin-legacy'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
@@ -58,6 +59,8 @@ export default defineConfig({
   base: './',
   plugins: [
     vue(),
+    // Compiles the texts, so that the page carries no compiler. Two of them hold markup on purpose.
+    texts({ include: '**/app/locales/??.json', strictMessage: false, dropMessageCompiler: true, fullInstall: false }),
     // Android 8 and iOS 12 web views are the oldest that phones still have.
     legacy({ targets: ['chrome >= 69', 'ios >= 12.2'], renderModernChunks: false, polyfills }),
     withoutCrossOrigin,
