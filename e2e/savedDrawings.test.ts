@@ -1,0 +1,70 @@
+import type { Browser, Page } from 'playwright'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { chartAddress } from '../standin/host/address'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser, phone } from './browser'
+import { Hand } from './hand'
+
+let browser: Browser
+let standin: Standin
+let page: Page
+let hand: Hand
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  page = await browser.newPage(phone)
+  await openChart()
+  hand = await Hand.on(page)
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+/** In full screen, where a symbol's chart comes back as the user left it. */
+async function openChart(): Promise<void> {
+  await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
+  const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
+  await page.evaluate((json) => Object(window).openChart(json), stock)
+  const bars = () => page.evaluate(() => Object.values<unknown[]>(Object(window).panelPointsMap)[0]?.length)
+  await vi.waitFor(async () => expect(await bars()).toBeGreaterThan(400), { timeout: 10_000 })
+}
+
+const drawings = () =>
+  page.evaluate(() =>
+    Object(window)
+      ._drawObjArray.filter(({ type }: { type: number }) => type < 200)
+      .map(({ type, lock, points }: { type: number; lock: boolean; points: { t: number; yPrice: string }[] }) => ({
+        type,
+        lock,
+        anchors: points.map(({ t, yPrice }) => `${t} ${yPrice}`),
+      })),
+  )
+
+async function draw(tool: number, ...places: { x: number; y: number }[]): Promise<void> {
+  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
+  for (const place of places) await hand.tap(place)
+}
+
+test('lines are copied and locked, stay where they are locked, and come back with the chart', async () => {
+  await draw(6, { x: 200, y: 250 })
+  await draw(9, { x: 60, y: 500 }, { x: 180, y: 400 })
+  await page.evaluate(() => {
+    const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
+    webChart_CopyDrawObj(_drawObjArray.at(-1)).lock = true
+  })
+  const drawn = await drawings()
+  expect(drawn.map(({ type, lock }: { type: number; lock: boolean }) => [type, lock])).toEqual([
+    [6, false],
+    [9, false],
+    [9, true],
+  ])
+  expect(drawn[2].anchors).not.toEqual(drawn[1].anchors)
+
+  const copy = await page.evaluate(() => Object(window)._drawObjArray.at(-1).points[0])
+  await hand.swipe([copy, { x: copy.x, y: copy.y + 80 }], 200)
+  expect(await drawings()).toEqual(drawn)
+  await openChart()
+  expect(await drawings()).toEqual(drawn)
+})
