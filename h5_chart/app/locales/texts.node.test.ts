@@ -1,4 +1,4 @@
-/** The texts of every language, and what the page asks for. One language alone: `npx vitest run --project node -t es.json`. */
+/** The texts of every language, and what the page asks for. One language alone: `npx vitest run --project node locales -t es.json`. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { describe, expect, it } from 'vitest'
 import english from './en.json' with { type: 'json' }
