@@ -5,7 +5,7 @@ import { webchart_history_center } from '../history/log'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
-import { _drawObjArray, engine } from '../state/engine'
+import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import { msgHandlerMap, webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
@@ -91,6 +91,21 @@ test('a drawing stands at the bars and prices that were tapped', () => {
   expect(drawings()[0].points).toMatchObject([
     { t: bars[20].t, yPrice: '100.00', ing: 1 },
     { t: bars[10].t, yPrice: '105.00', ing: 1 },
+  ])
+})
+
+test('points stay at their bars and prices while live prices move the chart between the taps', () => {
+  const drawing = draw(T.POLYLINE, [20, 100], [15, 105])!
+  const [{ t, te }] = panelPointsMap.main
+  const risen = { ...panelPointsMap.main[0], t: te, te: te + te - t, h: 140 }
+  panelPointsMap.main.unshift(risen)
+  main.x_stand_array = [{ s: risen.t, e: risen.te }]
+  webChart_RedrawPanel(main)
+  expect(drawing.points[0].y).not.toBeCloseTo(placeOf(21, 100)[1], 0)
+  finishDrawingObj(drawing, main, drawEndKind.CLOSED)
+  expect(drawing.points).toMatchObject([
+    { xIdx: 21, yPrice: '100.00' },
+    { xIdx: 16, yPrice: '105.00' },
   ])
 })
 

@@ -27,6 +27,7 @@ import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
 import { drawOverType, webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { anchorUnlimitedList, webChart_ToolType as T, textEditorTools } from '../vocabulary/toolTypes'
+import { followChart, rememberTap } from './tappedPoints'
 
 /** How the user ended a drawing that takes any number of points. */
 export const drawEndKind = { DOUBLE_CLICK: 0, CLOSED: 1, RIGHT_CLICK: 2 } as const
@@ -82,7 +83,10 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   }
   // The last point has waited for this tap since the one before.
   points.pop()
-  points.push({ ...point, ing: 1 })
+  followChart(points, panel)
+  const placed = { ...point, ing: 1 }
+  points.push(placed)
+  rememberTap(placed, panel)
 
   const needed = pointsBeforeEnd(drawing)
   if (isClosed(drawing)) {
@@ -115,6 +119,7 @@ export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: num
  */
 export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
   const { _curDrawingToolType: toolType, _prevToolType: prevToolType } = engine
+  followChart(drawing.points, panel)
   drawing.drawFinishStatus = true
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj: drawing, toolType, prevToolType })
   clearDisplayCanvas()
