@@ -6,7 +6,7 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { editGraph } from '../paint/dragStep'
 import { type HitRect, isMouseIn, isMouseOnRect } from '../paint/hit'
 import { _draw_all_inflextion_point, _draw_single_inflection_point, drawLineArrow } from '../paint/primitives'
-import type { _PanelParam, DrawObj, Point } from '../state/records'
+import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { drawInfoBox, infoLines } from './infoBox'
@@ -14,13 +14,11 @@ import { endOfRay, type PlotArea, plotOn } from './plotArea'
 import { getInfoByPoints } from './statistics'
 import { strokeLine } from './strokes'
 
-const isSamePlace = (p1: Point, p2: Point): boolean => p1.x === p2.x && p1.y === p2.y
-
 /** The line without its handles. False when the points lie on each other: there is no line then. */
 export function paintLine(ctx: CanvasRenderingContext2D, drawObj: DrawObj, panel: _PanelParam): boolean {
   const [p1, p2] = drawObj.points
   drawObj.assistEraser = []
-  if (isSamePlace(p1, p2)) return false
+  if (p1.x === p2.x && p1.y === p2.y) return false
   if (drawObj.lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawObj, p2, p1)
   if (drawObj.lineRightArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawObj, p1, p2)
 
