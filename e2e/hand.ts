@@ -43,12 +43,12 @@ export class Hand {
   }
 
   /** Moves each finger on a straight way, in the given time. */
-  async move(ways: readonly (readonly [from: Place, to: Place])[], ms: number): Promise<void> {
+  async move(from: readonly Place[], to: readonly Place[], ms: number): Promise<void> {
     const start = performance.now()
     for (let share = 0; share < 1; ) {
       await pause(stepTime)
       share = Math.min((performance.now() - start) / ms, 1)
-      const places = ways.map(([from, to]) => between(from, to, share))
+      const places = from.map((place, i) => between(place, to[i], share))
       this.send('touchMove', places)
     }
   }
@@ -56,7 +56,7 @@ export class Hand {
   /** One finger along these places, in the same time from each to the next. Without a rest it lifts while it moves. */
   async swipe(places: readonly Place[], ms: number, rest = 0): Promise<void> {
     this.put(places[0])
-    for (let i = 1; i < places.length; i++) await this.move([[places[i - 1], places[i]]], ms)
+    for (let i = 1; i < places.length; i++) await this.move([places[i - 1]], [places[i]], ms)
     if (rest > 0) await pause(rest)
     await this.lift()
   }

@@ -1,0 +1,239 @@
+import type { Browser, Page } from 'playwright'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { chartAddress } from '../standin/host/address'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser, phone } from './browser'
+import { Hand } from './hand'
+
+let browser: Browser
+let standin: Standin
+let page: Page
+let hand: Hand
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  page = await browser.newPage(phone)
+  await page.goto(chartAddress(standin.address))
+  const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
+  await page.evaluate((json) => Object(window).openChart(json), stock)
+  await vi.waitFor(async () => expect((await view()).bars).toBeGreaterThan(400), { timeout: 10_000 })
+  // The page is longer than the screen, as it will be with more on it.
+  await page.evaluate(() => document.body.style.setProperty('padding-bottom', '600px'))
+  hand = await Hand.on(page)
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+const view = () =>
+  page.evaluate(() => {
+    const { webChartPanelArray, panelPointsMap, showCrossLine } = Object(window)
+    const [panel] = webChartPanelArray
+    return {
+      bars: panelPointsMap[panel.name].length as number,
+      xOffset: panel.xOffset as number,
+      yOffset: panel.yOffset as number,
+      rateLevel: panel.rateLevel as number,
+      stretch: panel._y_scale_ratio as number,
+      crosshair: showCrossLine as boolean,
+      scrolled: window.scrollY,
+    }
+  })
+
+/** The chart in its page, in full screen, or in full screen on a turned phone. */
+async function show(fullType: 0 | 1 | 2): Promise<void> {
+  await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
+  await page.evaluate((json) => Object(window).chartFullScreen(json), JSON.stringify({ fullType }))
+  await page.evaluate(() => window.scrollTo(0, 0))
+  await page.waitForTimeout(200)
+}
+
+test('in the page, the first step decides for the whole touch whether the chart moves or the page scrolls', async () => {
+  await show(0)
+  const before = await view()
+  await hand.swipe(
+    [
+      { x: 100, y: 260 },
+      { x: 250, y: 270 },
+      { x: 250, y: 600 },
+      { x: 240, y: 260 },
+    ],
+    150,
+    100,
+  )
+  expect(await view()).toMatchObject({ xOffset: before.xOffset + 140, scrolled: 0 })
+
+  await hand.swipe(
+    [
+      { x: 100, y: 390 },
+      { x: 105, y: 330 },
+      { x: 300, y: 250 },
+    ],
+    150,
+    100,
+  )
+  const after = await view()
+  expect(after.xOffset).toBe(before.xOffset + 140)
+  expect(after.scrolled).toBeGreaterThan(100)
+})
+
+/** The posture, its full screen, the middle of the plot, and a place on the price axis. */
+const postures = [
+  ['upright', 1, { x: 180, y: 400 }, { x: 370, y: 400 }],
+  ['turned', 2, { x: 400, y: 180 }, { x: 825, y: 180 }],
+] as const
+
+test.each(postures)('in full screen, %s, the chart takes every gesture', async (_, fullType, middle, onAxis) => {
+  await show(fullType)
+  const at = (dx: number, dy = 0) => ({ x: middle.x + dx, y: middle.y + dy })
+  let before = await view()
+  const changes = async () => {
+    const after = await view()
+    const change = { ...after, xOffset: after.xOffset - before.xOffset, rateLevel: after.rateLevel - before.rateLevel }
+    before = after
+    return change
+  }
+
+  await hand.swipe([at(-100), at(100, 150)], 150, 100)
+  expect(await changes()).toMatchObject({ xOffset: 200, scrolled: 0 })
+
+  await hand.swipe([at(-100), at(50)], 150)
+  await page.waitForTimeout(1500)
+  expect((await changes()).xOffset).toBeGreaterThan(250)
+
+  hand.put(at(-50), at(50))
+  await hand.move([at(-50), at(50)], [at(-100), at(100)], 200)
+  await hand.lift()
+  expect((await changes()).rateLevel).toBeGreaterThan(3)
+
+  hand.put(middle)
+  await page.waitForTimeout(600)
+  await hand.move([middle], [at(60, 20)], 100)
+  await hand.lift()
+  expect(await changes()).toMatchObject({ crosshair: true, xOffset: 0 })
+  await hand.tap(middle)
+  expect(await changes()).toMatchObject({ crosshair: false, xOffset: 0 })
+
+  await hand.swipe([onAxis, { x: onAxis.x, y: onAxis.y + 100 }], 200)
+  expect((await changes()).stretch).toBeGreaterThan(1.2)
+  await hand.swipe([middle, at(0, 80)], 200, 100)
+  expect(await changes()).toMatchObject({ xOffset: 0, yOffset: 80 })
+  await page.locator('.reset').click()
+  expect(await changes()).toMatchObject({ stretch: 1, yOffset: 0 })
+})
+
+test.each(postures)('%s, a line is drawn, moved, brought back with undo, and erased', async (_, fullType, middle) => {
+  await show(fullType)
+  const at = (dx: number, dy = 0) => ({ x: middle.x + dx, y: middle.y + dy })
+  const choose = (tool: number) => page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
+  const prices = () =>
+    page.evaluate(() => {
+      const drawing = Object(window)._drawObjArray.find((obj: { type: number }) => obj.type === 9)
+      return drawing?.points.map((point: { yPrice: string }) => Number(point.yPrice)) as number[] | undefined
+    })
+  const { xOffset } = await view()
+
+  await choose(9)
+  await hand.tap(at(-60))
+  await hand.tap(at(60))
+  const drawn = (await prices())!
+  expect(drawn).toHaveLength(2)
+
+  await hand.swipe([at(60), at(60, -80)], 200, 100)
+  const [start, end] = (await prices())!
+  expect(start).toBe(drawn[0])
+  expect(end).toBeGreaterThan(drawn[1])
+
+  await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
+  expect(await prices()).toEqual(drawn)
+
+  await choose(4)
+  await hand.tap(middle)
+  expect(await prices()).toBeUndefined()
+  await choose(1)
+  expect((await view()).xOffset, 'the chart has stayed').toBe(xOffset)
+})
+
+/** Lengthens the chart to 20,000 bars and shows some from its middle. */
+const showLongHistory = () =>
+  page.evaluate(() => {
+    const { webChartPanelArray, panelPointsMap, webChart_SetMainPanelXOffset } = Object(window)
+    const [panel] = webChartPanelArray
+    const bars = panelPointsMap[panel.name]
+    while (bars.length < 20_000) {
+      const { t } = bars[bars.length - 1]
+      bars.push({ ...bars[bars.length % 400], t: t - 3_600_000, te: t })
+    }
+    webChart_SetMainPanelXOffset(panel, 60_000)
+  })
+
+interface LongFrame extends PerformanceEntry {
+  readonly scripts: readonly { readonly duration: number }[]
+}
+
+/** Notes when the page hears of a finger's step, when a picture is done, and what keeps the page from both. */
+const watchSpeed = () =>
+  page.evaluateHandle(() => {
+    const noted = { steps: [] as number[], pictures: [] as number[], frames: [] as number[], scripts: [] as number[] }
+    const ctx: CanvasRenderingContext2D = Object(window).webChartPanelArray[0].offscreenCanvas.getContext('2d')
+    ctx.clearRect = (...place) => {
+      CanvasRenderingContext2D.prototype.clearRect.apply(ctx, place)
+      queueMicrotask(() => noted.pictures.push(performance.now()))
+    }
+    document.addEventListener('touchmove', () => noted.steps.push(performance.now()), { capture: true, passive: true })
+    const noteFrame = () => {
+      noted.frames.push(performance.now())
+      requestAnimationFrame(noteFrame)
+    }
+    noteFrame()
+    // Frames that take long, as far as scripts are to blame: a test machine without a graphics chip has others as well.
+    new PerformanceObserver((list) => {
+      for (const frame of list.getEntries() as LongFrame[]) {
+        noted.scripts.push(frame.scripts.reduce((sum, { duration }) => sum + duration, 0))
+      }
+    }).observe({ type: 'long-animation-frame' })
+    return noted
+  })
+
+/** The value that all but one in a hundred keep to. */
+const worst = (values: readonly number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length * 0.99)]
+
+test('over 20,000 bars the picture keeps up with the fingers', { retry: 2 }, async () => {
+  await show(1)
+  await showLongHistory()
+  const watch = await watchSpeed()
+  const [left, right] = [
+    { x: 60, y: 300 },
+    { x: 300, y: 320 },
+  ]
+  const [inLeft, inRight] = [
+    { x: 160, y: 300 },
+    { x: 200, y: 300 },
+  ]
+  for (const end = performance.now() + 10_000; performance.now() < end; ) {
+    await hand.swipe([left, right, left, right], 400, 50)
+    await hand.swipe([right, left], 120)
+    await page.waitForTimeout(700)
+    hand.put(left, right)
+    await hand.move([left, right], [inLeft, inRight], 400)
+    await hand.move([inLeft, inRight], [left, right], 400)
+    await hand.lift()
+  }
+  const { steps, pictures, frames, scripts } = await watch.jsonValue()
+  const delays = steps.map((step) => pictures.find((picture) => picture >= step)! - step)
+  const frameTimes = frames.slice(1).map((frame, i) => frame - frames[i])
+  console.log(
+    'SPEED',
+    steps.length,
+    worst(delays),
+    Math.max(...delays),
+    worst(frameTimes),
+    Math.max(...frameTimes),
+    scripts,
+  )
+  expect(steps.length).toBeGreaterThan(300)
+  expect(worst(delays)).toBeLessThanOrEqual(25 + worst(frameTimes))
+  expect(scripts.filter((time) => time > 50)).toEqual([])
+})
