@@ -1,10 +1,10 @@
 /**
- * Offsets of zones from UTC, and wall times to instants and back. Asking the zone data takes microseconds, and a walk over
- * time slots asks thousands of times, so the changes of each year are looked up once and kept.
+ * Offsets of zones from UTC, and wall times to instants and back. The platform tells a zone's offset only by writing a
+ * date, which takes a microsecond or more, and a walk over time slots asks thousands of times. So the changes of each year
+ * are looked up once and kept.
  */
-import { Info, type Zone } from 'luxon'
 import { startOfYear } from './dates'
-import { DAY, MINUTE } from './lengths'
+import { DAY, HOUR, MINUTE, WEEK } from './lengths'
 
 interface OffsetChange {
   /** The instant from which the offset holds. */
@@ -12,18 +12,19 @@ interface OffsetChange {
   readonly offset: number
 }
 
-interface KnownZone {
-  readonly zone: Zone
+interface ZoneRules {
+  readonly format: Intl.DateTimeFormat
   /** The changes of each year in UTC, latest first; a year's last entry holds from its start. */
   readonly years: Map<number, readonly OffsetChange[]>
 }
 
 /** The last year whose changes zone data list one by one (Ramadan in Morocco). Later years follow a yearly rule. */
 const lastListedYear = 2087
-/** No zone changes twice within this time. */
-const probeDistance = 14 * DAY
+/** No zone changes twice within this time; Gaza does so within a week when Ramadan begins in March. */
+const probeDistance = 6 * DAY
 
-const knownZones = new Map<string, KnownZone>()
+/** By zone text; a fixed zone is its offset, an unknown one NaN. */
+const knownZones = new Map<string, number | ZoneRules>()
 
 /**
  * The offset of a zone at an instant, in ms. A zone is an IANA name or a text such as "UTC+05:30"; without one the
@@ -32,13 +33,14 @@ const knownZones = new Map<string, KnownZone>()
 export function zoneOffset(zone: string | undefined, time: number): number {
   if (zone === undefined) return -new Date(time).getTimezoneOffset() * MINUTE
   let known = knownZones.get(zone)
-  if (!known) {
-    known = { zone: Info.normalizeZone(zone), years: new Map() }
+  if (known === undefined) {
+    known = fixedOffset(zone) ?? rulesOf(zone)
     knownZones.set(zone, known)
   }
-  if (known.zone.isUniversal || !known.zone.isValid) return offsetOf(known.zone, time)
-  const changes = changesOf(known, new Date(time).getUTCFullYear())
-  return changes.find(({ from }) => from <= time)?.offset ?? Number.NaN
+  if (typeof known === 'number') return known
+  if (!Number.isFinite(time)) return Number.NaN
+  for (const { from, offset } of changesOf(known, new Date(time).getUTCFullYear())) if (from <= time) return offset
+  return Number.NaN
 }
 
 export const wallTime = (zone: string | undefined, time: number): number => time + zoneOffset(zone, time)
@@ -54,26 +56,56 @@ export function instantOf(zone: string | undefined, wall: number): number {
   return zoneOffset(zone, later) === after ? later : earlier
 }
 
-const offsetOf = (zone: Zone, time: number) => zone.offset(time) * MINUTE
+function fixedOffset(zone: string): number | undefined {
+  const parts = zone.match(/^UTC(?:([+-])(\d\d?)(?::(\d\d))?)?$/)
+  if (!parts) return undefined
+  const [, sign, hours = 0, minutes = 0] = parts
+  return (sign === '-' ? -1 : 1) * (Number(hours) * HOUR + Number(minutes) * MINUTE)
+}
 
-function changesOf(known: KnownZone, year: number): readonly OffsetChange[] {
-  let changes = known.years.get(year)
+function rulesOf(timeZone: string): number | ZoneRules {
+  try {
+    const format = new Intl.DateTimeFormat('en-US', {
+      timeZone,
+      hourCycle: 'h23',
+      year: 'numeric',
+      month: 'numeric',
+      day: 'numeric',
+      hour: 'numeric',
+      minute: 'numeric',
+      second: 'numeric',
+    })
+    return { format, years: new Map() }
+  } catch {
+    // The platform throws for a name that it doesn't know.
+    return Number.NaN
+  }
+}
+
+/** Asks the platform for an offset, at a whole second. */
+function lookUp({ format }: ZoneRules, time: number): number {
+  const [month, day, year, hour, minute, second] = (format.format(time).match(/\d+/g) ?? []).map(Number)
+  return Date.UTC(year, month - 1, day, hour, minute, second) - time
+}
+
+function changesOf(rules: ZoneRules, year: number): readonly OffsetChange[] {
+  let changes = rules.years.get(year)
   if (!changes) {
-    changes = year > lastListedYear ? changesByRule(known, year) : changesByLookup(known.zone, year)
-    known.years.set(year, changes)
+    changes = year > lastListedYear ? changesByRule(rules, year) : changesByLookup(rules, year)
+    rules.years.set(year, changes)
   }
   return changes
 }
 
-function changesByLookup(zone: Zone, year: number): readonly OffsetChange[] {
+function changesByLookup(rules: ZoneRules, year: number): readonly OffsetChange[] {
   const end = startOfYear(year + 1)
   let from = startOfYear(year)
-  let offset = offsetOf(zone, from)
+  let offset = lookUp(rules, from)
   const changes = [{ from, offset }]
   while (from < end) {
     const to = Math.min(from + probeDistance, end)
-    const next = offsetOf(zone, to)
-    if (next !== offset) changes.unshift({ from: firstMinuteWith(zone, next, from, to), offset: next })
+    const next = lookUp(rules, to)
+    if (next !== offset) changes.unshift({ from: firstMinuteWith(rules, next, from, to), offset: next })
     from = to
     offset = next
   }
@@ -81,23 +113,27 @@ function changesByLookup(zone: Zone, year: number): readonly OffsetChange[] {
 }
 
 /** Zones change on whole minutes. */
-function firstMinuteWith(zone: Zone, offset: number, before: number, after: number): number {
+function firstMinuteWith(rules: ZoneRules, offset: number, before: number, after: number): number {
   let from = before / MINUTE
   let to = after / MINUTE
   while (to - from > 1) {
     const middle = Math.floor((from + to) / 2)
-    if (offsetOf(zone, middle * MINUTE) === offset) to = middle
+    if (lookUp(rules, middle * MINUTE) === offset) to = middle
     else from = middle
   }
   return to * MINUTE
 }
 
 /** Under a yearly rule, two years with the same calendar change on the same dates. */
-function changesByRule(known: KnownZone, year: number): readonly OffsetChange[] {
-  const calendar = (of: number) => `${new Date(startOfYear(of)).getUTCDay()} ${startOfYear(of + 1) - startOfYear(of)}`
+function changesByRule(rules: ZoneRules, year: number): readonly OffsetChange[] {
   let twin = lastListedYear + 1
-  while (calendar(twin) !== calendar(year)) twin++
-  if (twin === year) return changesByLookup(known.zone, year)
+  while (!haveSameCalendar(twin, year)) twin++
+  if (twin === year) return changesByLookup(rules, year)
   const distance = startOfYear(year) - startOfYear(twin)
-  return changesOf(known, twin).map(({ from, offset }) => ({ from: from + distance, offset }))
+  return changesOf(rules, twin).map(({ from, offset }) => ({ from: from + distance, offset }))
+}
+
+function haveSameCalendar(a: number, b: number): boolean {
+  const isWholeWeeks = (time: number) => time % WEEK === 0
+  return isWholeWeeks(startOfYear(a) - startOfYear(b)) && isWholeWeeks(startOfYear(a + 1) - startOfYear(b + 1))
 }
