@@ -138,7 +138,7 @@ export interface PeriodLength {
 
 const barsPerPage = 500
 
-/** The start of a day far enough before `time` (after it, for a direction other than 0) to hold a page of bars. */
+/** The start of a day about a page of bars before `time`; after it, for a direction other than 0. */
 export function getEndTimeByPeriod(panel: _PanelParam, time: number, period: PeriodLength, direction = 0): number {
   const { ori_array, utc } = panel.trading_session
   const lengths = ori_array.flat().map(({ open, close }) => timeToMinutes(close) - timeToMinutes(open))

@@ -1,0 +1,90 @@
+import { expect, it } from 'vitest'
+import {
+  type CalendarInterval,
+  convertToTimezone,
+  getRangesWithDST,
+  getTimeRangesBetween,
+  getTimeString,
+  getTimestampFromDateInTimezone,
+  parseTimeByTimeZone,
+} from './calendar'
+
+const utc = (text: string) => Date.parse(`${text}Z`)
+const asText = (time: number) => new Date(time).toISOString().slice(0, 16)
+
+it.each<{ zone: string; interval: CalendarInterval; from: string; to: string; borders: string[] }>([
+  {
+    zone: 'UTC',
+    interval: 'week',
+    from: '2024-02-15T10:00',
+    to: '2024-02-15T10:00',
+    borders: ['2024-02-12T00:00', '2024-02-19T00:00'],
+  },
+  {
+    zone: 'UTC',
+    interval: 'quarter',
+    from: '2024-02-15T00:00',
+    to: '2024-05-15T00:00',
+    borders: ['2024-01-01T00:00', '2024-04-01T00:00', '2024-07-01T00:00'],
+  },
+  {
+    zone: 'Asia/Shanghai',
+    interval: 'year',
+    from: '2023-12-31T15:59',
+    to: '2023-12-31T16:00',
+    borders: ['2022-12-31T16:00', '2023-12-31T16:00', '2024-12-31T16:00'],
+  },
+  {
+    // The day on which summer time begins has 23 hours.
+    zone: 'America/New_York',
+    interval: 'day',
+    from: '2024-03-10T12:00',
+    to: '2024-03-11T12:00',
+    borders: ['2024-03-10T05:00', '2024-03-11T04:00', '2024-03-12T04:00'],
+  },
+])('covers $from to $to by the $interval in $zone', ({ zone, interval, from, to, borders }) => {
+  const ranges = getTimeRangesBetween(zone, utc(from), utc(to), interval)
+  expect(ranges.map(({ start }) => asText(start))).toEqual(borders.slice(0, -1))
+  expect(ranges.map(({ end }) => asText(end))).toEqual(borders.slice(1))
+})
+
+it('covers a stretch on the server’s clock, to the last millisecond of each day', () => {
+  const summer: [number, number] = [utc('2024-07-15T00:00'), utc('2024-10-01T00:00')]
+  const table = { 2024: { summer: [summer], winter: [] } }
+  expect(getRangesWithDST(utc('2024-07-14T12:00'), utc('2024-07-15T12:00'), table, 'day')).toEqual([
+    { start: utc('2024-07-13T22:00'), end: utc('2024-07-14T22:00') - 1 },
+    { start: utc('2024-07-14T21:00'), end: utc('2024-07-15T21:00') - 1 },
+  ])
+})
+
+it('refuses times in the wrong order and intervals that it doesn’t know', () => {
+  const [earlier, later] = [utc('2024-02-15T00:00'), utc('2024-02-16T00:00')]
+  expect(() => getTimeRangesBetween('UTC', later, earlier)).toThrow('Invalid timestamps provided.')
+  expect(() => getTimeRangesBetween('UTC', Number.NaN, later)).toThrow('Invalid timestamps provided.')
+  expect(() => getRangesWithDST(earlier, later, {}, 'hour' as CalendarInterval)).toThrow('Invalid interval provided.')
+})
+
+it('tells the parts of a time in a zone, and its instant', () => {
+  expect(parseTimeByTimeZone(utc('2024-12-29T18:15:07'), 'Asia/Kathmandu')).toEqual({
+    year: '2024',
+    month: '12',
+    day: '30',
+    hours: '00',
+    minutes: '00',
+    seconds: '07',
+    dayOfWeek: 1,
+    weekNumber: 1,
+  })
+  // Years of 53 weeks, and a Sunday that belongs to the last of them.
+  expect(parseTimeByTimeZone(utc('2021-01-03T12:00'), 'UTC')).toMatchObject({ dayOfWeek: 0, weekNumber: 53 })
+  expect(asText(getTimestampFromDateInTimezone(2024, 2, 15, 24, 0, 0, 'UTC+08:00'))).toBe('2024-02-15T16:00')
+  expect(convertToTimezone(utc('2024-02-15T01:30'), 'UTC+08:00')).toBe('2024-02-15 09:30:00')
+  expect(getTimeString(5, 'other')).toBe('时间戳:5')
+})
+
+it('has no dates in an unknown zone', () => {
+  expect(parseTimeByTimeZone(0, 'Nowhere')).toMatchObject({ year: 'Invalid DateTime', weekNumber: Number.NaN })
+  expect(convertToTimezone(0, 'Nowhere')).toBe('Invalid DateTime')
+  expect(getTimestampFromDateInTimezone(2024, 1, 1, 0, 0, 0, 'Nowhere')).toBeNaN()
+  expect(getTimeRangesBetween('Nowhere', 0, 1)).toEqual([])
+})

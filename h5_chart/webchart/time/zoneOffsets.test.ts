@@ -1,0 +1,39 @@
+import { DateTime, IANAZone } from 'luxon'
+import { expect, it } from 'vitest'
+import { DAY, HOUR, MINUTE } from './lengths'
+import { instantOf, zoneOffset } from './zoneOffsets'
+
+it.each([
+  'America/New_York',
+  'Australia/Lord_Howe',
+  // Both also leave summer time for Ramadan, Gaza in 2054 for a week.
+  'Africa/Casablanca',
+  'Asia/Gaza',
+])('agrees with the zone data of %s in every week, also long after they end', (zone) => {
+  const rules = IANAZone.create(zone)
+  const wrong: string[] = []
+  const compare = (from: number, to: number, step: number) => {
+    for (let time = from; time < to; time += step) {
+      if (zoneOffset(zone, time) !== rules.offset(time) * MINUTE) wrong.push(new Date(time).toISOString())
+    }
+  }
+  compare(Date.UTC(1990, 0), Date.UTC(2092, 0), 6 * DAY + 5 * HOUR)
+  compare(Date.UTC(2400, 0), Date.UTC(2410, 0), 6 * DAY + 5 * HOUR)
+  expect(wrong).toEqual([])
+})
+
+it('changes to the minute, and finds a time on the clock again where it is skipped or shown twice', () => {
+  const zone = 'America/New_York'
+  const change = Date.UTC(2024, 2, 10, 7)
+  expect([change - 1, change].map((time) => zoneOffset(zone, time) / HOUR)).toEqual([-5, -4])
+  const found = ['2024-03-10 02:30', '2024-11-03 01:30', '2024-11-03 02:30', '2024-07-01 00:00'].map((text) => {
+    const time = instantOf(zone, DateTime.fromSQL(text, { zone: 'UTC' }).toMillis())
+    return new Date(time).toISOString().slice(0, 16)
+  })
+  expect(found).toEqual(['2024-03-10T07:30', '2024-11-03T05:30', '2024-11-03T07:30', '2024-07-01T04:00'])
+})
+
+it('reads fixed zones and refuses unknown ones', () => {
+  const offsets = ['UTC', 'UTC+05:45', 'UTC-16:30', 'velmarsh', ''].map((zone) => zoneOffset(zone, 0) / HOUR)
+  expect(offsets).toEqual([0, 5.75, -16.5, Number.NaN, Number.NaN])
+})
