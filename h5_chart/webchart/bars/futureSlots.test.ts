@@ -281,6 +281,12 @@ it('has no days or minutes for a symbol without hours, and has months all the sa
   expect(slotsOf('MN1')).toHaveLength(5001)
 })
 
+it('has no days either in a zone that the platform doesn’t know', () => {
+  const panel = addPanel('chart', [], { period: 'D1' })
+  webChartSetTradingSession('chart', everyDay('0-2400'), [], 8, 'Nowhere', false)
+  expect(getLongXstandTradingTime4Future(makeBars(1)[0], panel, 5000)).toEqual([])
+})
+
 it('tells the slot of any index, before the oldest bar and after the newest', () => {
   const hour = 3_600_000
   const bars = makeBars(3, 10 * hour)

@@ -65,7 +65,8 @@ export function daySlots({ after, zone, week, count, wanted }: SlotWalk): TimeSl
   if (!hasSessions(week)) return slots
   // A bar that ends at midnight belongs to the day before.
   let day = dayOf(wallTime(zone, after.te) - SECOND) + 1
-  while (slots.length < wanted) {
+  // In a zone that the platform doesn't know there are no dates.
+  while (slots.length < wanted && !Number.isNaN(day)) {
     const nextYear = dayOf(startOfYear(yearOf(day * DAY) + 1))
     const days = tradingDays(week, day, nextYear)
     for (let i = 0; i < days.length; i += count) {
