@@ -10,9 +10,9 @@ import { defineConfig } from 'vitest/config'
 const phone = playwright({
   launchOptions: {
     executablePath: process.env.CHROMIUM_PATH,
-    args: ['--force-device-scale-factor=3', '--disable-background-networking', '--disable-component-update'],
+    args: ['--disable-background-networking', '--disable-component-update'],
   },
-  contextOptions: { hasTouch: true, timezoneId: 'UTC', locale: 'en-US' },
+  contextOptions: { hasTouch: true, deviceScaleFactor: 3, timezoneId: 'UTC', locale: 'en-US' },
 })
 
 const inChromium = (name: string, include: string[]) => ({

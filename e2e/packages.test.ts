@@ -13,7 +13,8 @@ test.each(['h5_chart', 'h5_chart_flat'])('the built page in %s starts from a loc
   const page = await browser.newPage(phone)
   const failures: string[] = []
   page.on('pageerror', (error) => failures.push(error.message))
-  page.on('requestfailed', (request) => failures.push(request.url()))
+  // No service answers here; only the page's own files must be there.
+  page.on('requestfailed', (request) => request.url().startsWith('file:') && failures.push(request.url()))
   await page.goto(`file://${fileURLToPath(new URL(`../dist/${folder}/index.html`, import.meta.url))}?mode=test`)
   await page.waitForSelector('#web-chart-container', { state: 'attached' })
   expect(await page.evaluate(() => window.env.mode)).toBe('test')

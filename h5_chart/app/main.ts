@@ -10,17 +10,21 @@ import App from './App.vue'
 import './app.css'
 import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
+import { loadLanguage, t } from './locales/translator'
+import { getQueryLang } from './pageQuery'
 import { tickDisabledTools, tickIndicatorTypes } from './tables/chartObjects'
 
 /** Stands for pictures that are on their way or can't be had. */
 const placeholder =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1'%3E%3Crect width='1' height='1' fill='%238a8f99' fill-opacity='.2'/%3E%3C/svg%3E"
 
-Object.assign(window, { eventBus, abledIndexInTick: tickIndicatorTypes, disabledDrawInTick: tickDisabledTools })
+Object.assign(window, { t, eventBus, abledIndexInTick: tickIndicatorTypes, disabledDrawInTick: tickDisabledTools })
 
-createApp(App)
+const app = createApp(App)
   .use(createPinia())
   .use(Lazyload, { loading: placeholder, error: placeholder })
   .directive('hScroll', hScroll)
   .directive('longPress', longPress)
-  .mount('#app')
+
+// The page shows in the user's language from its first moment.
+loadLanguage(getQueryLang()).then(() => app.mount('#app'))

@@ -327,7 +327,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       unlessFailed(newer)
     },
     [webChart_msgType.TOOL_DRAW_CUD]: () => {
-      panelData.needSync = true
+      Object.assign(panelData, { needSync: true, kLineStyle: currentPanel()?.k_line_type ?? panelData.kLineStyle })
       chart.syncUserChart()
     },
     [webChart_msgType.SCROLL_TO_NEW]: () => {

@@ -17,8 +17,12 @@ export const monthNames: ByLanguage<string[]> = {
   it: split('Gen|Feb|Mar|Apr|Mag|Giu|Lug|Ago|Set|Ott|Nov|Dic'),
 }
 
+const chineseWeekdays = split('星期天|星期一|星期二|星期三|星期四|星期五|星期六')
+
 /** Sunday first. */
 export const weekdayNames: ByLanguage<string[]> = {
+  cn: chineseWeekdays,
+  tw: chineseWeekdays,
   en: split('Sunday|Monday|Tuesday|Wednesday|Thursday|Friday|Saturday'),
   es: split('Domingo|Lunes|Martes|Miércoles|Jueves|Viernes|Sábado'),
   ar: split('الأحد|الاثنين|الثلاثاء|الأربعاء|الخميس|الجمعة|السبت'),
