@@ -66,6 +66,8 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
       if (weather.isOffline) return request.socket.destroy()
       answerSuccess(response, await answer(request, what, query))
     } catch (error) {
+      // The page went away or changed its mind; nobody waits for an answer.
+      if (request.socket.destroyed) return
       const refusal = answerFailure(response, error)
       if (!businessCodes.includes(refusal.subCode) && !(refusal instanceof ToldToFail)) refused(what, refusal.message)
     }

@@ -1,0 +1,185 @@
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Unit } from '../standin/market/slots'
+import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
+import { launchBrowser } from './browser'
+import { ChartPage, gold } from './chartPage'
+import { Hand } from './hand'
+
+const wednesday = Date.UTC(2026, 2, 18, 14, 20)
+const silver = '562512062912135168'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+beforeEach(async () => {
+  standin = await startStandin({ now: wednesday })
+})
+afterEach(async () => {
+  const { errors } = chart
+  await chart.close()
+  await standin.close()
+  expect(errors).toEqual([])
+  expect(standin.refusals).toEqual([])
+})
+
+const isLoaded = () =>
+  expect
+    .poll(() => chart.store<object>('chart'), { timeout: 15_000 })
+    .toMatchObject({ panelData: { loading: false, initLoaded: true } })
+
+const usualPeriods: [string, Unit, number][] = [
+  ['Tick', -2, 1],
+  ['S5', -1, 5],
+  ['M1', 0, 1],
+  ['M15', 0, 15],
+  ['H4', 1, 4],
+  ['D1', 2, 1],
+  ['W1', 3, 1],
+  ['MN', 4, 1],
+]
+const ownPeriods: [string, Unit, number][] = [
+  ['S7', -1, 7],
+  ['M7', 0, 7],
+  ['H5', 1, 5],
+  ['D2', 2, 2],
+  ['W2', 3, 2],
+  ['MN5', 4, 5],
+]
+
+test('every period shows the market’s bars, and older ones follow when the view gets there', async () => {
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  await chart.expectMarketBars(1, 1)
+  for (const [name, unit, count] of [...usualPeriods, ...ownPeriods]) {
+    await chart.choosePeriod(name)
+    await expect
+      .poll(() => chart.store<object>('chart'), { timeout: 15_000, message: name })
+      .toMatchObject({ currentPeriod: { peiod: unit, periodNum: count }, panelData: { loading: false } })
+    await chart.hasBars(90)
+    await chart.expectMarketBars(unit, count)
+  }
+  await chart.choosePeriod('M15')
+  await chart.hasBars(500)
+  await chart.scrollBack(480)
+  await chart.hasBars(900)
+  await chart.expectMarketBars(0, 15)
+})
+
+test('a jump shows a time of long ago, newer bars follow, and the way back ends at the market', async () => {
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  const then = Date.UTC(2024, 4, 15, 9)
+  await chart.emit('kLineJump', then)
+  await expect.poll(async () => (await chart.bars())[0]?.[0]).toBeLessThan(Date.UTC(2024, 6, 30))
+  await isLoaded()
+  const middle = await chart.middleTime()
+  expect(Math.abs(middle - then)).toBeLessThan(3 * 3_600_000)
+  await chart.call('webChart_ScrollToNewKLine', await chart.panelName())
+  await expect.poll(async () => (await chart.bars())[0]?.[0]).toBe(Date.UTC(2026, 2, 18, 14))
+  await isLoaded()
+  await chart.expectMarketBars(1, 1)
+})
+
+test('an hour of market passes: every bar is there once, and the page doesn’t grow', async () => {
+  standin.clock.set(undefined, 120)
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  await chart.choosePeriod('M1')
+  await isLoaded()
+  const [newest] = await chart.bars()
+  const before = await chart.memory()
+  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 45_000 }).toBeGreaterThan(newest[0] + 3_600_000)
+  await chart.expectMarketBars(0, 1)
+  const after = await chart.memory()
+  expect(after.nodes).toBe(before.nodes)
+  expect(after.heap - before.heap).toBeLessThan(2e6)
+}, 90_000)
+
+test.each([
+  ['the tick connection is cut', () => standin.control.cut({ socket: 'tick' })],
+  ['the phone is in a tunnel', () => standin.control.offline({ ms: 4000 })],
+])('%s: no bar is missing afterwards, and none is there twice', async (_, happen) => {
+  standin.clock.set(undefined, 60)
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  await chart.choosePeriod('M1')
+  await isLoaded()
+  const [newest] = await chart.bars()
+  happen()
+  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 40_000 }).toBeGreaterThan(newest[0] + 900_000)
+  await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String), { timeout: 10_000 }).toBe(true)
+})
+
+test('ten symbols in quick succession, with slow answers: the last one stands', async () => {
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  standin.control.delay({ ms: 300, path: 'postOrvKline', times: 3 })
+  standin.control.delay({ ms: 150 })
+  for (let i = 0; i < 10; i++) {
+    await chart.emit('changeStock', standin.control.stock({ symbolId: i % 2 ? gold : silver }))
+    await chart.page.waitForTimeout(i * 20)
+  }
+  await chart.emit('changeStock', standin.control.stock({ symbolId: silver }))
+  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  await chart.page.waitForTimeout(1000)
+  await chart.expectMarketBars(1, 1, silver)
+  expect(await chart.page.textContent('#app')).toContain('Silver')
+})
+
+test('a chart that could not be loaded says so, and loads when asked again', async () => {
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  standin.control.fail({ status: 500, path: 'postOrvKline', times: 1 })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: silver }))
+  const retry = chart.page.locator('.web-chart-box button', { hasText: /reload|retry|try/i })
+  await retry.waitFor()
+  expect(await chart.bars()).toEqual([])
+  await retry.tap()
+  await chart.hasBars(500)
+  await chart.expectMarketBars(1, 1, silver)
+})
+
+const odd = ['lang=xx', 'dark=maybe', 'riseColor=%25%25', 'fallColor=%2522%253E', 'token=%25E0', 'acctId=x', 'x', '']
+
+test('an address with odd values opens the chart all the same', async () => {
+  const services = { mode: 'test', tlApi: standin.address, proxyApi: standin.address, tickWs: standin.address }
+  const address = `${standin.address}/chart/?${new URLSearchParams(services)}&${odd.join('&')}`
+  chart = await ChartPage.open(browser, standin, { address })
+  await chart.hasBars(500)
+  const rise = () => getComputedStyle(document.documentElement).getPropertyValue('--rise-color-rgb')
+  expect(await chart.page.evaluate(rise)).toBe('0,164,128')
+})
+
+test('a saved chart comes back in full screen, and follows what another device does to it', async () => {
+  const [user] = users
+  const visit = { user, account: user.accounts[0], more: { fullType: '1' } }
+  chart = await ChartPage.open(browser, standin, visit)
+  await chart.hasBars(500)
+  // A chart is kept from its first drawing on.
+  await chart.call('webChart_SetCurrentToolType', 6)
+  await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
+  await chart.choosePeriod('M15')
+  await isLoaded()
+  const charts = () => chart.savedCharts()
+  await expect.poll(charts, { timeout: 5000 }).toMatchObject([{ period: 'M15', symbolId: gold }])
+  await chart.page.waitForTimeout(1500)
+  await chart.close()
+
+  chart = await ChartPage.open(browser, standin, visit)
+  await chart.hasBars(500)
+  expect(await chart.store('chart')).toMatchObject({ currentPeriod: { name: 'M15' } })
+  await chart.expectMarketBars(0, 15)
+  const [{ record }] = await charts()
+  const changed = { ...record, updateTime: Date.now() + 1e9 }
+  await standin.control.chart({
+    uid: user.uid,
+    chart: { ...changed, panelInfo: { ...changed.panelInfo, period: 'H4' }, sync: 1 },
+  })
+  await expect.poll(charts, { timeout: 5000 }).toMatchObject([{ period: 'H4' }])
+})

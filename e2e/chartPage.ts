@@ -1,0 +1,164 @@
+/** The chart page as a host shows it, in the stand-in market's time, and what a test asks of its chart. */
+import type { Browser, Page } from 'playwright'
+import { expect } from 'vitest'
+import { chartAddress, type Visit } from '../standin/host/address'
+import type { Unit } from '../standin/market/slots'
+import { standardPage } from '../standin/services/bars'
+import type { Standin } from '../standin/standin'
+import { phone } from './browser'
+
+export const gold = '5625'
+
+/** Start (ms), open, high, low, close. */
+export type Bar = readonly [number, number, number, number, number]
+
+export class ChartPage {
+  private constructor(
+    readonly page: Page,
+    private readonly standin: Standin,
+    /** What went wrong in the page's own scripts. */
+    readonly errors: readonly string[],
+  ) {}
+
+  /** Opens the page, and in it a symbol. An address may be given in place of the usual one. */
+  static async open(
+    browser: Browser,
+    standin: Standin,
+    { symbolId = gold, address, ...visit }: Visit & { symbolId?: string; address?: string } = {},
+  ): Promise<ChartPage> {
+    const page = await browser.newPage(phone)
+    const errors: string[] = []
+    page.on('pageerror', (error) => errors.push(error.message))
+    await page.addInitScript(followClock, { now: standin.clock.now(), readAt: Date.now(), speed: standin.clock.speed })
+    await page.goto(address ?? chartAddress(standin.address, visit))
+    await page.waitForFunction(() => 'openChart' in window)
+    const chart = new ChartPage(page, standin, errors)
+    await chart.openSymbol(symbolId)
+    return chart
+  }
+
+  async openSymbol(symbolId: string): Promise<void> {
+    await this.call('openChart', JSON.stringify(this.standin.control.stock({ symbolId, kline: 1 })))
+  }
+
+  /** Calls what the page has put on `window`. */
+  call(name: string, ...values: unknown[]): Promise<unknown> {
+    return this.page.evaluate(
+      ([hook, given]) => void Object(window)[hook as string](...(given as unknown[])),
+      [name, values],
+    )
+  }
+
+  emit(event: string, ...values: unknown[]): Promise<void> {
+    return this.page.evaluate(([name, given]) => void Object(window).eventBus.emit(name, ...(given as unknown[])), [
+      event,
+      values,
+    ] as const)
+  }
+
+  /** A store's state. */
+  store<State>(name: string): Promise<State> {
+    return this.page.evaluate((id) => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      return JSON.parse(JSON.stringify($pinia.state.value[id]))
+    }, name)
+  }
+
+  /** Chooses a period as the period bar does. */
+  choosePeriod(name: string): Promise<void> {
+    return this.page.evaluate((period) => {
+      const { children } = Object(document.querySelector('#app'))._vnode.component.subTree
+      const screen = children.find((child: { component?: { exposed?: object } }) => child.component?.exposed)
+      screen.component.exposed.selectPeriod({ name: period })
+    }, name)
+  }
+
+  /** The bars of the open chart, newest first. */
+  bars(): Promise<Bar[]> {
+    return this.page.evaluate(() => {
+      const { panelPointsMap } = Object(window)
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      const points = panelPointsMap[$pinia.state.value.chart.panelData.panelName] ?? []
+      return points.map(({ t, o, h, l, c }: Record<string, number>) => [t, o, h, l, c].map(Number))
+    })
+  }
+
+  async hasBars(count = 100): Promise<void> {
+    await expect.poll(async () => (await this.bars()).length, { timeout: 15_000 }).toBeGreaterThanOrEqual(count)
+  }
+
+  /** The same number of bars, as the market has them now. */
+  marketBars(unit: Unit, count: number, size: number, symbolId = gold): Bar[] {
+    const now = this.standin.clock.now()
+    const request = { peiod: unit, period: unit, periodNum: count, size, symbolId, type: 0 } as const
+    const { t, o, h, l, c } = standardPage(request, now, now)
+    const factor = unit === -2 ? 1 : 1000
+    return t.map((start, i) => [start * factor, ...[o, h, l, c].map((column) => Number(column[i]))] as unknown as Bar)
+  }
+
+  /** The closed bars must be the market's, each once and none missing. */
+  async expectMarketBars(unit: Unit, count: number, symbolId = gold): Promise<void> {
+    const [, ...closed] = await this.bars()
+    const market = this.marketBars(unit, count, Math.min(closed.length + 3, 1000), symbolId)
+    const start = market.findIndex(([t]) => t === closed[0][0])
+    expect(start).toBeGreaterThanOrEqual(0)
+    expect(start).toBeLessThanOrEqual(2)
+    const compared = market.slice(start)
+    expect(closed.slice(0, compared.length)).toEqual(compared.slice(0, closed.length))
+  }
+
+  panelName = async () => (await this.store<{ panelData: { panelName: string } }>('chart')).panelData.panelName
+
+  /** Moves the view by so many bars towards the past, as a long swipe does. */
+  scrollBack(bars: number): Promise<void> {
+    return this.page.evaluate((count) => {
+      const engine = Object(window)
+      const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
+      engine.webChart_SetMainPanelXOffset(panel, panel.xOffset + count * panel.wItem)
+      engine.webChart_refresh_now(panel)
+      engine.webChart_TryNeedMoreData(panel)
+    }, bars)
+  }
+
+  /** The time in the middle of the view. */
+  middleTime(): Promise<number> {
+    return this.page.evaluate(() => {
+      const engine = Object(window)
+      const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
+      return engine.webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel).s
+    })
+  }
+
+  /** The user's saved charts, as the page has them. */
+  async savedCharts() {
+    interface Saved {
+      panelInfo: { period: string; stock: { symbolId: string } }
+    }
+    const { panelList } = await this.store<{ panelList: Saved[] }>('chart')
+    return panelList.map((record) => ({
+      record,
+      period: record.panelInfo.period,
+      symbolId: record.panelInfo.stock.symbolId,
+    }))
+  }
+
+  /** Elements on the page, and bytes that its scripts keep. */
+  async memory() {
+    const browser = await this.page.context().newCDPSession(this.page)
+    await browser.send('HeapProfiler.collectGarbage')
+    const { usedSize: heap } = await browser.send('Runtime.getHeapUsage')
+    return { heap, nodes: await this.page.evaluate(() => document.querySelectorAll('*').length) }
+  }
+
+  close = () => this.page.close()
+}
+
+/** Runs in the page before anything else: its clock is the market's. */
+function followClock({ now, readAt, speed }: { now: number; readAt: number; speed: number }): void {
+  const RealDate = Date
+  const marketTime = () => Math.floor(now + (RealDate.now() - readAt) * speed)
+  window.Date = new Proxy(RealDate, {
+    construct: (_, values) => new RealDate(...((values.length > 0 ? values : [marketTime()]) as [number])),
+    get: (_, name) => (name === 'now' ? marketTime : Reflect.get(RealDate, name)),
+  })
+}
