@@ -98,6 +98,9 @@ function offsetAt(zone: string, time: number): number {
   return remembered(hours, Math.floor(time / 3_600_000), () => IANAZone.create(zone).offset(time))
 }
 
+/** What a clock in the zone shows at that time, in hours east of UTC. */
+export const hoursEast = (zone: string, time: number): number => offsetAt(zone, time) / 60
+
 /** What the trading service tells about a zone: its winter offset as an HHMM number, and whether it has a summer time. */
 export function zoneFacts(zone: string): { zoneId: number; dst: boolean } {
   const offsets = [Date.UTC(2026, 0), Date.UTC(2026, 6)].map((time) => offsetAt(zone, time))
