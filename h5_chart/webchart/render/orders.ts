@@ -59,7 +59,7 @@ export const isLimit = (orderType: number): boolean => [...buyKinds, ...sellKind
 export const getList = ({ stock }: _PanelParam, isHistory = false): readonly OrderRecord[] =>
   currentOrders().choose(stock?.symbolId, isHistory ? isHistorys : isHolds)
 
-const styleOf = (panel: _PanelParam): Record<OrderLineKind, LineStyle> => ({
+export const orderStyles = (panel: _PanelParam): Record<OrderLineKind, LineStyle> => ({
   [open]: panel._open_position,
   [stopProfit]: panel._stop_profit_position,
   [stopLoss]: panel._stop_loss_position,
@@ -75,7 +75,7 @@ export function orderLines(order: OrderRecord): { kind: OrderLineKind; price: nu
 function draw(ctx: Context, panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
   if (panel._position_information_visibility) {
-    const styles = styleOf(panel)
+    const styles = orderStyles(panel)
     for (const order of getList(panel)) {
       for (const { kind, price } of orderLines(order)) {
         renderLineText(ctx, panel, getYaxisValue(price, panel), styles[kind], order, kind)

@@ -10,6 +10,7 @@ import type {
   IndexData,
   KLinePoint,
   ObjSelAssist,
+  OrderRecord,
   ParentBoxInfo,
   PointerPlace,
   SeriesValues,
@@ -86,6 +87,11 @@ interface EngineState {
   _prev_selected_drawobj: DrawObj | null
   /** The drawing that was touched last, until a finger meets blank space. */
   _prevClickedDrawObjName: string | null
+  /** What of the orders was touched: a held order's line, a past one's icon or its dashed line, the pinned order. */
+  webchart_cur_select_orderLine_info: (OrderRecord & { readonly selectLineType: 1 | 2 | 3 }) | null
+  webchart_cur_select_order_history_info: (OrderRecord & { readonly isOpen: boolean }) | null
+  webchart_cur_select_order_history_openCloseLine_info: OrderRecord | null
+  webchart_cur_select_fixedOrderTochart: OrderRecord | null
 }
 
 export const engine: EngineState = {
@@ -110,4 +116,8 @@ export const engine: EngineState = {
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,
   _prevClickedDrawObjName: null,
+  webchart_cur_select_orderLine_info: null,
+  webchart_cur_select_order_history_info: null,
+  webchart_cur_select_order_history_openCloseLine_info: null,
+  webchart_cur_select_fixedOrderTochart: null,
 }

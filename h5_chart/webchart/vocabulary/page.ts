@@ -21,6 +21,9 @@ interface Page {
   webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
   /** The place among the stored snapshots, and their number. */
   webchart_setUndoRedoStatus?: (index: number, length: number) => void
+  /** An order was dragged to another price, and an order was tapped twice. */
+  webchart_order_toEdit?: (edit: { readonly type: 'edit'; readonly params: object }) => void
+  webchart_open_orderDetail?: (order: object) => void
   /** One step of the animated stickers, on every frame. */
   webchartEmojiGifRender?: () => void
   /** Carries a new theme to other views of the page. */
