@@ -3,6 +3,7 @@
  * chart; each registers itself.
  */
 import './history/appOperations'
+import './index/shock_bears'
 import './index/trend_ma'
 import './kline/area'
 import './kline/bars'
