@@ -36,9 +36,10 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
 
   container.classList.add('chart-full')
   container.style.height = '100%'
-  if (!mainPanel) return
   const isLandscape = mode === fullScreenMode.HORIZONTAL
   container.classList.add(isLandscape ? 'chart-full-h' : 'chart-full-v')
+  // A page that starts in full screen has no chart yet; its button finds its own place.
+  if (!mainPanel) return
   const turnButton = parentBoxInfoMap[mainPanel.name].el.querySelector<HTMLElement>('.toggle-full')
   const widestAxis = _webchart_panel_maxYaxis_width[mainPanel.name] ?? 0
   if (turnButton) turnButton.style.right = isLandscape ? `${widestAxis + buttonGap}px` : '16px'
