@@ -5,7 +5,7 @@ import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { clearDisplayCanvas } from '../state/canvas'
 import { engine } from '../state/engine'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { DrawObj } from '../state/records'
 import { finishDrawingObj, setDrawingLastPoint } from '../tools/lifeCycle'
@@ -55,7 +55,7 @@ export class DrawingInProgress implements Gesture {
     const panel = webChart_GetPanelParamByName(drawing.belong)
     if (drawing.drawFinishStatus) {
       const isSelected = drawing.status === webChart_DrawObjStatus.be_selected
-      if (isSelected && !start.panel?.continuousDraw)
+      if (isSelected && !webChart_GetMainPanelByPanel(start.panel)?.continuousDraw)
         setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
     } else if (isBrushStroke(drawing) && panel) {
       finishDrawingObj(drawing, panel)

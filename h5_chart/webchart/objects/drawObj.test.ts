@@ -106,6 +106,8 @@ test('a finished drawing stands at its time and price, wherever the view goes', 
 
   line.points.push({ x: 0, y: 0, t: third + 1000 * hour, yPrice: '100' })
   expect(convertPanelIdxPrice2PanelXy(line, main), 'a time beyond the axis').toBe(false)
+  line.type = T.HORIZONTAL_LINE
+  expect(convertPanelIdxPrice2PanelXy(line, main), 'it needs no time').toBe(true)
 })
 
 test('a brush stroke keeps its shape within the slots at every zoom', () => {

@@ -183,7 +183,8 @@ export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelPara
   let isPlaced = true
   for (const point of drawObj.points) {
     if (isStroke) point.x = getXValueByIdx(point.xIdx ?? 0, panel) + (point.xEditing ?? 0) * panel.wItem
-    else if (!placeAtTime(point, panel)) isPlaced = false
+    // A horizontal line stands at its price, whether or not its time is on the axis.
+    else if (!placeAtTime(point, panel) && drawObj.type !== T.HORIZONTAL_LINE) isPlaced = false
     point.y = getYaxisValue(Number(point.yPrice), panel)
   }
   return isPlaced

@@ -6,6 +6,7 @@ import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
+import { services } from '../state/services'
 import { drawOverType, webchart_default_offsetX } from '../vocabulary/enumerations'
 import { webChartCancelCurDrawing } from './currentTool'
 import { webChart_ShowNoData } from './overlays'
@@ -14,6 +15,7 @@ import { webChart_ShowNoData } from './overlays'
 export function webChart_ClearPointsInPanel(mainPanelName: string): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
+  services.stopInertia()
   webChart_ShowNoData(mainPanelName, 0)
   webChartUnselectedAll()
   webChartCancelCurDrawing(drawOverType.OTHER)

@@ -55,6 +55,9 @@ methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, chang
     return
   }
   Object.assign(obj, values)
+  // Entries leave out what passes, such as the handles of a selection.
+  const isSelected = obj.status === webChart_DrawObjStatus.be_selected
+  for (const point of obj.points) point.ing = isSelected ? 1 : 0
   if (isBrushStroke(obj)) anchorBrushStroke(obj, mainPanel)
   if (panel) convertPanelIdxPrice2PanelXy(obj, panel)
 })
