@@ -1,0 +1,35 @@
+import { cbc } from '@noble/ciphers/aes.js'
+import { utf8ToBytes } from '@noble/hashes/utils.js'
+import { expect, test } from 'vitest'
+import { pageSettings } from '../../env'
+import type { RequestSession } from './session'
+import { encryptOrderPayload, sessionHeaders } from './signature'
+
+const guest: RequestSession = {
+  deviceId: '00000000-0000-4000-8000-000000000000',
+  clientType: 'H5',
+  productId: 22,
+  token: '',
+  serverLang: 'en_US',
+  isLogin: false,
+  uid: '',
+  acctId: '',
+  bindId: '',
+  orvToken: '',
+}
+
+test('the signature covers what never repeats, and only a signed-in user is named', () => {
+  const headers = sessionHeaders(guest, 1_700_000_000_000, '12345678')
+  expect(headers.Sign).toBe('2e4b6e3d59b92d4215415467b29a44ea')
+  expect(headers).not.toHaveProperty('Uid')
+  expect(headers).not.toHaveProperty('Review')
+  const user = { ...guest, isLogin: true, uid: 7, acctId: 880001, bindId: 1, orvToken: 'secret', review: '1' }
+  expect(sessionHeaders(user)).toMatchObject({ Uid: '7', 'Acct-Id': '880001', 'ORV-Token': 'secret', Review: '1' })
+})
+
+test('an order can be read by whoever has the key', () => {
+  const order = { symbolId: '5625', comment: 'größer → 2' }
+  const bytes = Uint8Array.from(atob(encryptOrderPayload(order)), (character) => character.charCodeAt(0))
+  const cipher = cbc(utf8ToBytes(pageSettings.orderKey), utf8ToBytes(pageSettings.orderIv))
+  expect(JSON.parse(new TextDecoder().decode(cipher.decrypt(bytes)))).toEqual(order)
+})

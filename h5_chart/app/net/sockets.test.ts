@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventBus } from '../eventBus'
+import { PushSocket } from './PushSocket'
+import { quotesApi } from './quotesApi'
+import { TickSocket } from './TickSocket'
+
+/** A server's end of every connection that the page opens. */
+class FakeSocket {
+  static readonly OPEN = 1
+  static opened: FakeSocket[] = []
+  readyState = 0
+  readonly sent: string[] = []
+  onopen?: () => void
+  onclose?: (event: object) => void
+  onmessage?: (event: object) => void
+
+  constructor(readonly url: string) {
+    FakeSocket.opened.push(this)
+  }
+  send = (frame: string) => this.sent.push(JSON.parse(frame))
+  close = () => {
+    this.readyState = 3
+  }
+  accept() {
+    this.readyState = 1
+    this.onopen?.()
+  }
+  end(code = 1006) {
+    this.readyState = 3
+    this.onclose?.({ code })
+  }
+  frame(text: string) {
+    this.onmessage?.({ data: new TextEncoder().encode(text).buffer })
+  }
+}
+const newest = () => FakeSocket.opened[FakeSocket.opened.length - 1]
+
+beforeEach(() => {
+  FakeSocket.opened = []
+  vi.useFakeTimers()
+  vi.stubGlobal('WebSocket', FakeSocket)
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+test('a broken connection comes back with every subscription, in their order', () => {
+  const socket = new PushSocket('ws://x/quotes')
+  for (const key of ['account', 'symbols', 'account']) socket.ready(key, () => socket.send(key))
+  const first = newest()
+  first.accept()
+  expect(first.sent).toEqual(['account', 'symbols'])
+  socket.forget('account')
+
+  first.end()
+  vi.advanceTimersByTime(1000)
+  expect(FakeSocket.opened).toHaveLength(2)
+  newest().accept()
+  expect(newest().sent).toEqual(['symbols'])
+  first.end()
+  vi.advanceTimersByTime(5000)
+  expect(FakeSocket.opened, 'a late close of the first').toHaveLength(2)
+
+  vi.advanceTimersByTime(20_000)
+  expect(FakeSocket.opened, 'a server that has gone silent').toHaveLength(3)
+  newest().accept()
+  newest().end(4444)
+  vi.advanceTimersByTime(60_000)
+  expect(FakeSocket.opened, 'a server that sent us away').toHaveLength(3)
+})
+
+test('snapshots stand in for ticks until the first frame, ten times at most', async () => {
+  const snapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+  new TickSocket('ws://x/tick')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(snapshots).toHaveBeenCalledTimes(10)
+
+  snapshots.mockClear()
+  new TickSocket('ws://x/tick')
+  newest().accept()
+  await vi.advanceTimersByTimeAsync(1100)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  newest().frame('{')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(snapshots).toHaveBeenCalledTimes(2)
+
+  const ticks = vi.fn()
+  eventBus.on('quote_tick_socket', ticks)
+  const values = Array.from({ length: 21 }, (_, i) => i)
+  newest().frame(JSON.stringify({ category: 1, data: values.join() }))
+  expect(ticks).toHaveBeenCalledWith(expect.objectContaining({ symbolId: '0', close: '5', time: 20 }))
+  eventBus.off('quote_tick_socket', ticks)
+})
