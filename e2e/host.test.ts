@@ -1,0 +1,92 @@
+import type { Browser } from 'playwright'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
+import { launchBrowser } from './browser'
+import { ChartPage, gold } from './chartPage'
+
+let browser: Browser
+let standin: Standin
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+  expect(standin.refusals).toEqual([])
+})
+
+interface Session {
+  uid: string | number
+  acctId: string | number
+  dark: number
+  riseColor: string
+  accountInfo: { id?: number }
+}
+
+test('a user signs in, changes accounts and leaves, and only whole and matching words count', async () => {
+  const chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  const session = () => chart.store<Session>('main')
+  const tell = (hook: string, argument?: object) => chart.call(hook, ...(argument ? [JSON.stringify(argument)] : []))
+  const [{ uid, token, accounts }] = users
+  const [live, demo] = accounts.map(({ id, bindId, token: orvToken }) => ({ acctId: String(id), bindId, orvToken }))
+
+  await tell('login', { uid, token, ...live })
+  await expect.poll(session).toMatchObject({ uid, acctId: live.acctId })
+  await tell('changeAccount', { acctId: demo.acctId, bindId: demo.bindId })
+  await tell('unbindAccount', { acctId: Number(demo.acctId) })
+  expect(await session()).toMatchObject({ acctId: live.acctId })
+  await tell('changeAccount', demo)
+  await expect.poll(session).toMatchObject({ acctId: demo.acctId })
+  await tell('unbindAccount', { acctId: Number(demo.acctId) })
+  expect(await session()).toMatchObject({ uid, acctId: '' })
+  await tell('logout')
+  expect(await session()).toMatchObject({ uid: '' })
+  expect((await chart.bars()).length, 'the chart stays').toBeGreaterThanOrEqual(500)
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+
+test('the look follows the host, whichever part of it changes', async () => {
+  const chart = await ChartPage.open(browser, standin, { dark: true })
+  const look = () =>
+    chart.page.evaluate(() => {
+      const { classList, dir, lang, style } = document.documentElement
+      const colours = ['--rise-color', '--fall-color'].map((name) => style.getPropertyValue(name))
+      return [classList.contains('dark'), lang, dir, ...colours]
+    })
+  expect(await look()).toEqual([true, 'en', 'ltr', '#00a480', '#e63c51'])
+  await chart.call('updateData', JSON.stringify({ dark: 0, riseColor: '#e63c51' }))
+  expect(await look()).toEqual([false, 'en', 'ltr', '#e63c51', '#e63c51'])
+  await chart.call('updateData', JSON.stringify({ lang: 'ar', fallColor: '#00a480' }))
+  expect(await look()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
+  await chart.close()
+})
+
+test('the chart is left and opened again, and three changes in a row are saved once', async () => {
+  const [user] = users
+  const visit = { user, account: user.accounts[0], more: { fullType: '1' } }
+  const chart = await ChartPage.open(browser, standin, visit)
+  await chart.hasBars(500)
+  await chart.call('exitChart')
+  expect(await chart.bars()).toEqual([])
+  await chart.openSymbol('562512062912135168')
+  await chart.openSymbol(gold)
+  await chart.hasBars(500)
+  await chart.expectMarketBars(1, 1)
+
+  const saves: string[] = []
+  chart.page.on('request', (request) => request.url().includes('postUserSyncLine') && saves.push(request.method()))
+  for (let i = 0; i < 3; i++) {
+    await chart.call('webChartRecordNewOperation')
+    await chart.page.waitForTimeout(400)
+  }
+  expect(saves).toEqual([])
+  await expect.poll(() => saves, { timeout: 3000 }).toEqual(['POST'])
+  await chart.page.waitForTimeout(1200)
+  expect(saves).toEqual(['POST'])
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
