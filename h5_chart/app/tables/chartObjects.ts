@@ -3,6 +3,7 @@
  * own. The lists for the Tick period are shown on the page, where the engine reads them.
  */
 import { webChart_ToolType } from '../../webchart/engine'
+import { t } from '../locales/translator'
 
 type EngineTypes = typeof webChart_ToolType
 type OfferedIndicator = Exclude<
@@ -181,7 +182,7 @@ export interface IndicatorMenuGroup {
 }
 
 /** The groups of the indicator picker. Deltas and the volume-weighted average stand in two. */
-export const indicatorMenu: readonly IndicatorMenuGroup[] = [
+const indicatorMenu: readonly IndicatorMenuGroup[] = [
   {
     name: 'trend',
     label: 'chart.Trendindicators',
@@ -269,3 +270,7 @@ export const indicatorMenu: readonly IndicatorMenuGroup[] = [
     list: [I.INDEX_EXTEND_GMMA, I.INDEX_EXTEND_HEIKEN_ASHI, I.INDEX_EXTEND_HMA, I.INDEX_EXTEND_ZIGZAG],
   },
 ]
+
+/** The groups of the indicator picker, named in the current language. */
+export const indicatorMenuGroups = (): IndicatorMenuGroup[] =>
+  indicatorMenu.map((group) => ({ ...group, label: t(group.label) }))

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { DrawToolType, IndexType, indicatorMenu, tickIndicatorTypes } from './chartObjects'
+import { t } from '../locales/translator'
+import { DrawToolType, IndexType, indicatorMenuGroups, tickIndicatorTypes } from './chartObjects'
 import { splitOrderRights, splitTradeRights } from './orders'
 import { comparePeriodNames, defaultPeriods, parsePeriodName, periodMillis } from './periods'
 import { symbolDisplayName } from './symbols'
-import { drawToolLabelKey } from './toolLabels'
+import { drawToolLabel } from './toolLabels'
 import { parseTradeSessions } from './tradeSessions'
 import { findUtcOffset } from './utcOffsets'
 
@@ -52,8 +53,9 @@ test('masks, names and offsets', () => {
 test('the app offers a hundred indicators and names its tools', () => {
   expect(Object.keys(IndexType)).toHaveLength(100)
   expect(tickIndicatorTypes).toHaveLength(25)
-  expect(indicatorMenu.map(({ list }) => list.length)).toEqual([17, 15, 7, 6, 6, 4])
+  expect(indicatorMenuGroups().map(({ list }) => list.length)).toEqual([17, 15, 7, 6, 6, 4])
+  expect(indicatorMenuGroups()[5].label).toBe(t('chart.Other'))
   expect([DrawToolType.LINE_FREEDOM, DrawToolType.MEASURE, DrawToolType.ZOOMIN]).toEqual([80, 93, 94])
-  expect(drawToolLabelKey({ type: DrawToolType.ICON, draw_icon_bigType: 2 })).toBe('chart.paster')
-  expect(drawToolLabelKey({ type: DrawToolType.MOUSE_ERASER })).toBeUndefined()
+  expect(drawToolLabel({ type: DrawToolType.ICON, draw_icon_bigType: 2 })).toBe(t('chart.paster'))
+  expect(drawToolLabel({ type: DrawToolType.MOUSE_ERASER })).toBeUndefined()
 })

@@ -1,4 +1,6 @@
 /** The names of the drawing tools, as text keys. */
+import type { DrawObj } from '../../webchart/engine'
+import { t } from '../locales/translator'
 import { DrawToolType as D } from './chartObjects'
 
 const labels: Readonly<Record<number, string>> = {
@@ -93,7 +95,8 @@ const labels: Readonly<Record<number, string>> = {
 /** An icon drawing goes by its kind: emoji, sticker, icon. */
 const iconLabels: Readonly<Record<number, string>> = { 1: 'chart.emoji', 2: 'chart.paster', 3: 'chart.type_icon' }
 
-/** The text key of a drawing's tool; pointers, the measure and the zoom box have none. */
-export function drawToolLabelKey(drawObj: { readonly type: number; readonly draw_icon_bigType?: number }) {
-  return drawObj.type === D.ICON ? iconLabels[drawObj.draw_icon_bigType ?? 0] : labels[drawObj.type]
+/** The name of a drawing's tool; pointers, the measure and the zoom box have none. */
+export function drawToolLabel({ type, draw_icon_bigType }: Pick<DrawObj, 'type'> & { draw_icon_bigType?: number }) {
+  const key = type === D.ICON ? iconLabels[draw_icon_bigType ?? 0] : labels[type]
+  return key && t(key)
 }
