@@ -1,6 +1,6 @@
 /** The quote service: symbols with their last price, snapshots, and a user's favourites. */
 import { anything, listOf, number, oneOf, read, text } from '../fields'
-import { dayAt, dayLength } from '../market/hours'
+import { dayAt, dayLength, hoursEast } from '../market/hours'
 import { lastTick, pageOf, statusOf, type Tick } from '../market/market'
 import { dateStart, unit } from '../market/slots'
 import { categories, type MarketSymbol, symbolById, symbols } from '../market/symbols'
@@ -24,6 +24,7 @@ export function quoteOf(symbol: MarketSymbol, tick: Tick) {
     _time: seconds(tick.time),
     change: price(symbol, tick.price - tick.closeBefore),
     changeRate: rate(tick.price - tick.closeBefore, tick.closeBefore),
+    utc: hoursEast(symbol.hours.zone, tick.time),
     precision: symbol.digits,
     vol: tick.day.volume,
     turnOver: tick.day.turnover,

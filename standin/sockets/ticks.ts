@@ -2,7 +2,6 @@
 import type { WebSocket } from 'ws'
 import type { Clock } from '../clock'
 import { read, text } from '../fields'
-import { hoursEast } from '../market/hours'
 import { statusOf, type Tick, ticksBetween } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import { quoteOf } from '../services/quotes'
@@ -125,7 +124,7 @@ function fieldsOf(symbol: MarketSymbol, tick: Tick): (string | number)[] {
     quote._time,
     quote.change,
     quote.changeRate,
-    hoursEast(symbol.hours.zone, tick.time),
+    quote.utc,
     quote.precision,
     quote.vol,
     quote.turnOver,
