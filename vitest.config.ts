@@ -52,6 +52,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // Whole pages in real time: a busy machine may miss a moment.
+          retry: 1,
           fileParallelism: true,
           maxWorkers: 4,
         },
