@@ -1,13 +1,11 @@
 /** Indicators whose values stand as bars on a zero line. */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { isMouseIn } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
-import { objSelAssistMap } from '../state/engine'
-import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import type { IndexStyleItem } from '../vocabulary/indexOptions'
 import { shock_cache_point_step } from './painters'
+import { isOnShapes } from './series'
 
 /** A value at the bar with the index `x`. */
 export type IndexBar = Point
@@ -36,21 +34,17 @@ export function drawIndexRect(
   return handles
 }
 
-/** Whether a point of the panel lies on one of the visible bars. Their shapes are made once for each view. */
+/** Whether a point of the panel lies on one of the visible bars. */
 export function isOnBars(x: number, y: number, obj: DrawObj, panel: _PanelParam, bars: readonly IndexBar[]): boolean {
-  const { first_element_idx: begin, last_element_idx: end, wItemRect: width } = panel
-  const known = objSelAssistMap[obj.name]
-  const scalePanel = webChart_GetPanelParamByName(obj.y_control)
-  if (scalePanel && (known?.begin !== begin || known.end !== end)) {
-    const list = bars
-      .filter((bar) => bar.x >= begin && bar.x <= end)
+  const { first_element_idx: first, last_element_idx: last, wItemRect: width } = panel
+  return isOnShapes(x, y, obj, panel, (scalePanel) =>
+    bars
+      .filter((bar) => bar.x >= first && bar.x <= last)
       .reverse()
       .map((bar) => {
         const top = getYaxisValue(Math.max(bar.y, 0), scalePanel)
         const height = getYaxisValue(Math.min(bar.y, 0), scalePanel) - top
         return { x: getXValueByIdx(bar.x, panel) - width / 2, y: top, width, height }
-      })
-    objSelAssistMap[obj.name] = { list, begin, end }
-  }
-  return isMouseIn(x, y, obj)
+      }),
+  )
 }

@@ -53,7 +53,29 @@ export function rangeOf(...series: readonly Series[]): ValueRange {
   return range
 }
 
-/** Whether a point of the panel lies on one of the lines. Their shapes are made once for each view. */
+/**
+ * Whether a point of the panel lies on an indicator. Its shapes are in panel pixels: they are made anew when the chart has
+ * moved, by less than a bar too, or when its prices are scaled anew.
+ */
+export function isOnShapes(
+  x: number,
+  y: number,
+  obj: DrawObj,
+  panel: _PanelParam,
+  makeShapes: (scalePanel: _PanelParam) => unknown[],
+): boolean {
+  const { first_element_idx: begin, last_element_idx: end, wItem } = panel
+  const scalePanel = webChart_GetPanelParamByName(obj.y_control)
+  if (!scalePanel) return false
+  const view = [getXValueByIdx(0, panel), wItem, getYaxisValue(0, scalePanel), getYaxisValue(1, scalePanel)].join()
+  const known = objSelAssistMap[obj.name]
+  if (known?.view !== view || known.begin !== begin || known.end !== end) {
+    objSelAssistMap[obj.name] = { list: makeShapes(scalePanel), begin, end, view }
+  }
+  return isMouseIn(x, y, obj)
+}
+
+/** Whether a point of the panel lies on one of the lines. */
 export function isOnLines(
   x: number,
   y: number,
@@ -63,22 +85,18 @@ export function isOnLines(
   lines: readonly Series[],
   shift = 0,
 ): boolean {
-  const [first, last] = [panel.first_element_idx, panel.last_element_idx]
-  const known = objSelAssistMap[obj.name]
-  const scalePanel = webChart_GetPanelParamByName(obj.y_control)
-  if (scalePanel && (known?.begin !== first || known.end !== last)) {
-    const from = Math.max(first, 0)
+  return isOnShapes(x, y, obj, panel, (scalePanel) => {
+    const from = Math.max(panel.first_element_idx, begin)
+    const to = Math.max(panel.last_element_idx + 1, begin)
     const placeOf = (value: number | null | undefined, k: number): Point => ({
       x: getXValueByIdx(from + k - shift, panel),
       y: getYaxisValue(Number(value ?? Number.NaN), scalePanel),
     })
-    const list = lines.flatMap((series) => {
-      const places = series.slice(from - begin, last + 1 - begin).map(placeOf)
+    return lines.flatMap((series) => {
+      const places = series.slice(from - begin, to - begin).map(placeOf)
       return places.slice(1).map((place, k) => [places[k], place])
     })
-    objSelAssistMap[obj.name] = { list, begin: first, end: last }
-  }
-  return isMouseIn(x, y, obj)
+  })
 }
 
 /** A value of the legend, with the indicator's decimals; "N/A" where the series has none. */

@@ -93,3 +93,16 @@ test('a shifted line is drawn, hit and read at the slots to which it moved', () 
     { text: newest.toFixed(3), color: '#2864ff' },
   ])
 })
+
+test('a line is hit where it stands, also after the price scale was stretched', () => {
+  const { panel, obj, data } = chartWith(T.INDEX_TREND_MA, 100)
+  const isHit = () =>
+    index_trend_ma.isMouseIn?.(getXValueByIdx(8, panel), getYaxisValue(data().array[8], panel), obj, panel)
+  webChart_RedrawPanel(panel)
+  expect(isHit()).toBe(true)
+  const { first_element_idx, last_element_idx } = panel
+  panel._y_scale_ratio = 3
+  webChart_RedrawPanel(panel)
+  expect([panel.first_element_idx, panel.last_element_idx]).toEqual([first_element_idx, last_element_idx])
+  expect(isHit()).toBe(true)
+})

@@ -76,7 +76,7 @@ export const index_trend_ma: IndexModule = {
     const shift = Math.abs(settingsOf(obj).shift || 0)
     // One bar more than is visible, so that the line leaves the panel at its edge.
     const from = Math.max(firstIndex - shift, begin)
-    const visible = array.slice(from - begin, lastIndex + shift + 2 - begin)
+    const visible = array.slice(from - begin, Math.max(lastIndex + shift + 2 - begin, 0))
     const { max, min } = rangeOf(visible)
     const scalePanel = initYAxis(obj, panel, max, min)
     if (scalePanel) drawLineByPriceArr(ctx, visible, from, panel, scalePanel, getStyleFromIndexObj(obj).line, obj)

@@ -91,6 +91,15 @@ test('many ticks of one frame refresh the legend once', async () => {
   delete page.webchart_update_topLeftData
 })
 
+test('a tick just before the crosshair shows leaves the values of the bar under it', async () => {
+  const { panel, bars } = chart()
+  refreshLegendSoon(panel)
+  _drawCrossLine(panel, getXValueByIdx(10, panel), 120)
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  expect(webchartKLineDataMap.series.current_holcData?.c).toBe(bars[10].c.toFixed(2))
+})
+
 test('hiding the crosshair empties the cover and tells the app', () => {
   const { panel, cover } = chart()
   const handler = vi.fn()

@@ -186,10 +186,12 @@ export function draw_webchart_cross_draw_measure(start: CrossMeasureStart | null
   if (!first || !second || to !== from) return
 
   const { ctx } = cover
+  setLineStyle(ctx, mainPanel._crossLine.lineStyle, mainPanel._crossLine.lineWidth)
   ctx.beginPath()
   ctx.moveTo(first.x, first.y)
   ctx.lineTo(second.x, second.y)
   ctx.stroke()
+  ctx.setLineDash([])
   const change = Number(second.price) - Number(first.price)
   const bars = Math.abs(Math.trunc((second.x - first.x) / from.wItem))
   const percent = `${signed((change / Number(first.price)) * 100, 2)}%`

@@ -23,6 +23,7 @@ interface Flash {
   count: number
   readonly time: number
   timer?: ReturnType<typeof setTimeout>
+  /** From the first showing to the end; a drag brings the mark back between two showings. */
   show: boolean
 }
 
@@ -63,7 +64,6 @@ class JumpFlash {
     flash.show = true
     flash.timer = setTimeout(() => {
       flash.count += 1
-      flash.show = false
       clearedCover(panel)
       flash.timer = setTimeout(() => this.step(panel, flash), hiddenFor)
     }, shownFor)

@@ -50,8 +50,13 @@ function restingIndex(obj: DrawObj, firstIndex: number): number {
   return Number.isFinite(shift) ? -Number(shift) : (begin ?? 0)
 }
 
+/** Charts whose values a tick has changed since the last frame. */
+const waiting = new Set<_PanelParam>()
+
 /** Brings the values of a whole chart up to date; without a pointer, to the newest visible bar. */
 export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer?: LegendPointer): void {
+  // A refresh that a tick has asked for would take these values away again.
+  if (pointer) waiting.delete(mainPanel)
   const panels = webChartPanelArray.filter(({ name, belong }) => name === mainPanel.name || belong === mainPanel.name)
   const firstIndex = Math.max(mainPanel.first_element_idx, 0)
   const pointed = pointer && getXaxisIdx(pointer.x, mainPanel).idx
@@ -65,8 +70,6 @@ export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer?: Legen
   }
   page.webchart_update_topLeftData?.()
 }
-
-const waiting = new Set<_PanelParam>()
 
 /** The same without a pointer, once for all ticks of a frame. */
 export function refreshLegendSoon(mainPanel: _PanelParam): void {

@@ -138,12 +138,14 @@ function isMouseIn(x: number, y: number, xInDisplay: number, yInDisplay: number,
   }
   for (const order of getList(panel, true)) {
     const ends = tradeEnds(order, panel)
-    const icon = [ends?.open, ends?.close].findIndex(
+    const icon = [ends?.open, ends?.close].find(
       (end) => end && isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize),
     )
-    if (icon >= 0) {
-      engine.webchart_cur_select_order_history_info = { ...order, isOpen: icon === 0 }
-      showTip(Tip.icon, historyOrderTip(order, icon === 0, panel))
+    if (icon) {
+      const isOpen = icon === ends?.open
+      engine.webchart_cur_select_order_history_info = { ...order, isOpen }
+      const [iconX, iconY] = [xInDisplay - x + icon.x, yInDisplay - y + icon.y]
+      tipTimerFn(Tip.icon, iconX, iconY, historyOrderTip(order, isOpen, panel))
       return true
     }
     if (ends?.open && ends.close) {

@@ -17,7 +17,7 @@ import {
   upload_review_order_item,
 } from '../state/orderLists'
 import type { _PanelParam, LineStyle, OrderRecord } from '../state/records'
-import { webChart_FrameParam } from '../state/themes'
+import { webChart_FrameParam, webchart_green_color, webchart_red_color } from '../state/themes'
 import { axisX_time_text_format } from '../time/axisText'
 import { webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_svg_arrow_left, webchart_svg_arrow_right } from '../vocabulary/interfacePictures'
@@ -156,7 +156,9 @@ function drawTrade(ctx: Context, panel: _PanelParam, order: OrderRecord): void {
     ctx.setLineDash([])
   }
   const { candlestick_rise_color, candlestick_fall_color } = webChart_FrameParam
-  const openColour = isSell(order) ? candlestick_fall_color : candlestick_rise_color
+  const openColour = isSell(order)
+    ? colourOr(webchart_red_color, candlestick_fall_color)
+    : colourOr(webchart_green_color, candlestick_rise_color)
   if (ends.open) drawIcon(ctx, webchart_svg_arrow_right, openColour, ends.open)
   if (ends.close) drawIcon(ctx, webchart_svg_arrow_left, closeColour, ends.close)
 }
@@ -164,11 +166,11 @@ function drawTrade(ctx: Context, panel: _PanelParam, order: OrderRecord): void {
 /** Icons by picture and colour. One that is still loading shows with the redraw that its arrival asks for. */
 const icons = new Map<string, HTMLImageElement>()
 const colourForm = /^(#[\da-f]{6}([\da-f]{2})?|rgba?\([\d\s.,%]+\))$/i
+/** The app's colours may come from the page's address, and go into markup. */
+const colourOr = (standard: string, colour: string): string => (colourForm.test(colour) ? colour : standard)
 
 function drawIcon(ctx: Context, svg: string, colour: string, { x, y }: { x: number; y: number }): void {
-  // The colour may come from the page's address, and goes into markup.
-  const safeColour = colourForm.test(colour) ? colour : historyColour
-  const text = svg.replace(/currentcolor/gi, safeColour)
+  const text = svg.replace(/currentcolor/gi, colour)
   let icon = icons.get(text)
   if (!icon) {
     icon = new Image(iconSize, iconSize)

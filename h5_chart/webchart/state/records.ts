@@ -406,6 +406,8 @@ export interface ObjSelAssist {
   list: unknown[]
   begin: number
   end: number
+  /** Where slots and prices lay when the shapes were made. */
+  view?: string
 }
 
 /** What an indicator is told of a live update. */

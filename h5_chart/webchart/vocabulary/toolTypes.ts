@@ -71,7 +71,7 @@ export const webChart_ToolType = {
   BARS_PATTERN: 55,
   GHOST_FEED: 56,
   PROJECTION: 57,
-  // Forecast
+  // Volume
   ANCHORED_VWAP: 58,
   FIXED_RANGE_VOLUME_PROFILE: 59,
   ANCHORED_VOLUME_PROFILE: 60,
