@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getValueByY } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { indexModules } from '../objects/kinds'
-import { _drawObjArray, engine, indexDataMap, webchartKLineDataMap } from '../state/engine'
+import { _drawObjArray, engine, indexDataMap, parentBoxInfoMap, webchartKLineDataMap } from '../state/engine'
 import { msgHandlerMap, webChart_registerMsgHandler } from '../state/messages'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { _drawCrossLine, webChart_clearCrossLine } from './crosshair'
+import { webChart_refresh_now } from './frameLoop'
 import { _draw_top_left_hocl_text, refreshLegendSoon } from './legendValues'
 import { webChart_RedrawPanel } from './panelRedraw'
 
@@ -98,6 +100,24 @@ test('a tick just before the crosshair shows leaves the values of the bar under 
   await new Promise(requestAnimationFrame)
   await new Promise(requestAnimationFrame)
   expect(webchartKLineDataMap.series.current_holcData?.c).toBe(bars[10].c.toFixed(2))
+})
+
+test('a crosshair that stays tells the price at its height also after a tick has stretched the scale', () => {
+  const { panel, bars, cover } = chart()
+  parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
+  const written = vi.spyOn(cover.getContext('2d')!, 'fillText')
+  const place = { clientX: 100, clientY: 120, offsetX: 100, offsetY: 120 }
+  Object.assign(engine, { showCrossLine: true, webchartContainerAreaMouseMove_event: place })
+  _drawCrossLine(panel, 100, 120)
+  const before = written.mock.lastCall?.[0]
+  bars[0] = { ...bars[0], h: 200, c: 200 }
+  webChart_refresh_now(panel)
+  expect(written.mock.lastCall?.[0]).toBe(getValueByY(120, panel))
+  expect(written.mock.lastCall?.[0]).not.toBe(before)
+  written.mockClear()
+  webChart_refresh_now(panel)
+  expect(written).not.toHaveBeenCalled()
+  Object.assign(engine, { showCrossLine: false, webchartContainerAreaMouseMove_event: null })
 })
 
 test('hiding the crosshair empties the cover and tells the app', () => {

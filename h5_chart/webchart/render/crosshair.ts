@@ -34,11 +34,34 @@ export interface CrosshairPlace {
 
 const isOverAxis = (position: number, edge: number, band: number) => position >= edge && position <= edge + band
 
+/** What the crosshair said when it was drawn last. */
+let drawnFor = ''
+
+/** The price, the bar and the places of the axes that a crosshair shows at a place of the display canvas. */
+function readingAt(panel: _PanelParam, x: number, y: number): string {
+  const { e: bar, x: slotX } = commom_getElementByX(x - panel.x, panel)
+  return [getValueByY(y - panel.y, panel), slotX, bar?.t, panel.y_axis.width].join()
+}
+
 /** Draws the crosshair at a place of the display canvas, which lies in `panel`, and shows the bar's values. */
 export function _drawCrossLine(panel: _PanelParam | undefined, x: number, y: number): void {
   const mainPanel = panel && _set_mainPanel_some_default_options(panel)
   const cover = mainPanel && clearedCover(mainPanel)
-  if (panel && cover) drawCrosshair(cover, panel, mainPanel, x, y)
+  if (!panel || !cover) return
+  drawnFor = readingAt(panel, x, y)
+  drawCrosshair(cover, panel, mainPanel, x, y)
+}
+
+/**
+ * After a redraw another price may lie at the crosshair's height, because a tick has stretched the scale, or another bar
+ * under it. Its tips must not go on telling the old ones.
+ */
+export function correctCrosshair(): void {
+  const pointer = engine.webchartContainerAreaMouseMove_event
+  if (!engine.showCrossLine || !pointer) return
+  const { offsetX: x, offsetY: y } = pointer
+  const { e: panel } = webChart_GetPanelParamByCoordinate(x, y)
+  if (panel && readingAt(panel, x, y) !== drawnFor) _drawCrossLine(panel, x, y)
 }
 
 function drawCrosshair(

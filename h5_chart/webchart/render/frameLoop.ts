@@ -7,6 +7,7 @@ import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../s
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 import { page } from '../vocabulary/page'
+import { correctCrosshair } from './crosshair'
 import { webChart_RedrawPanel } from './panelRedraw'
 
 /** The least time in ms between two frames on which the loop draws. */
@@ -53,6 +54,7 @@ export function webChartRefreshPanelAndChild(panel: _PanelParam | undefined): vo
   if (!mainPanel) return
   webChart_RedrawPanel(mainPanel)
   for (const child of mainPanel.child) webChart_RedrawPanel(child)
+  correctCrosshair()
 }
 
 services.redrawPanel = webChart_RedrawPanel
