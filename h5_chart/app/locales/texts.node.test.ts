@@ -1,11 +1,16 @@
 /** The texts of every language, and what the page asks for. One language alone: `npx vitest run --project node locales -t es.json`. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { describe, expect, it } from 'vitest'
+import { LangIndex } from '../tables/languages'
 import english from './en.json' with { type: 'json' }
 import { faultsOf } from './testing/rules.ts'
 
 const read = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
 const files = readdirSync(new URL('.', import.meta.url)).filter((name) => /^[a-z]{2}\.json$/.test(name))
+
+it('every language that the page offers has its texts', () => {
+  expect(files.map((name) => name.slice(0, 2)).sort()).toEqual(Object.keys(LangIndex).sort())
+})
 
 it.each(files)('%s', (name) => {
   expect(faultsOf(name.slice(0, 2), read(name))).toEqual([])
