@@ -16,7 +16,7 @@ import { finishEditDrawObj } from '../tools/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webchart_intersect_allPanel_tools } from '../vocabulary/toolTypes'
 import type { ChartTouch, Gesture } from './gesture'
-import { createMiniWindow, updateMiniWindow } from './miniWindow'
+import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
 
 /** px that a finger may go in a tap: in each direction to open the text editor, in both together to leave nothing to undo. */
 const tapReach = 3
@@ -80,6 +80,10 @@ export class HeldDrawing implements Gesture {
   }
 
   move(touch: ChartTouch): boolean {
+    if (!this.isHeld()) {
+      closeMiniWindow()
+      return true
+    }
     engine.webchart_current_editObj_isDrag = true
     this.drawing._isDraging = true
     if (isXyInPanelDrawArea(touch.offsetX, touch.offsetY, this.panel)) this.follow(touch)
@@ -87,11 +91,24 @@ export class HeldDrawing implements Gesture {
     return true
   }
 
+  /** The drawing or the chart's bars may have gone meanwhile. */
+  private isHeld(): boolean {
+    return engine._curEditDrawObj === this.drawing
+  }
+
   end(touch: ChartTouch): void {
     const { drawing, panel } = this
-    setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
     drawing._isDraging = false
     drawing._isMouseDowning = false
+    if (!this.isHeld()) {
+      // It stays where the finger took it.
+      drawing.points.forEach((point, i) => {
+        Object.assign(point, this.before.points[i])
+      })
+      engine.webchart_current_editObj_isDrag = false
+      return
+    }
+    setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
     if (this.opensEditor && touch.panel && this.isNearStart(touch) && !drawing.isEditing) {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }

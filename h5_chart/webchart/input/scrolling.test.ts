@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { getXaxisIdx, getXValueByIdx, webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_ClearPointsInPanel } from '../panels/clearing'
 import { engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
@@ -57,6 +58,11 @@ test('the chart keeps to the finger while bars come in, and beyond its own edges
   expect(panel.xOffset).toBe(3025 + panel.wItem)
   expect(finger.moveTo(x + 30, 650)).toBe(false)
   expect(panel.xOffset).toBe(3030 + panel.wItem)
+  // Another period: the finger goes on from the newest bars.
+  webChart_ClearPointsInPanel('A')
+  panelPointsMap.A = makeBars(2000)
+  finger.moveTo(x + 33, y)
+  expect(panel.xOffset).toBe(-37)
   finger.lift(100)
 })
 

@@ -1,12 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx, webChart_SetMainPanelXOffset } from '../axes/viewport'
-import { webchart_history_center } from '../history/log'
+import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules, indexModules } from '../objects/kinds'
 import { editGraph } from '../paint/dragStep'
 import { isMouseIn } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_ClearPointsInPanel } from '../panels/clearing'
 import '../panels/undoObjects'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
@@ -171,6 +172,25 @@ test('while a point is held, the other one keeps its price and time, whatever th
   finger.moveTo(170, 110)
   finger.lift()
   expect(anchors(line)[0]).toEqual(fixedPoint)
+})
+
+test.each([
+  ['the bars go', () => webChart_ClearPointsInPanel('A'), true],
+  ['undo takes it', () => webchart_history_center.cancel('A'), false],
+])('a held drawing keeps its prices and times when %s', (_, happens, stays) => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  webchart_history_center.set('A', line.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: line, panelParam: panel })
+  const before = anchors(line)
+  const finger = touchAt(160, 100)
+  finger.moveTo(200, 130)
+  happens()
+  panelPointsMap.A = makeBars(300)
+  webChart_refresh_now(panel)
+  finger.moveTo(220, 140)
+  finger.lift()
+  expect(anchors(line)).toEqual(before)
+  expect([_drawObjArray.includes(line), engine._curEditDrawObj]).toEqual([stays, null])
+  expect(webchart_history_center.data.A.h).toHaveLength(1)
 })
 
 test('a drawing is let go when the finger leaves the chart, or the system takes the touch away', () => {

@@ -4,7 +4,7 @@ import { webChart_clearKLineEventList } from '../objects/kLineEvents'
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
-import { _drawObjArray, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
+import { _drawObjArray, engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
 import { drawOverType, webchart_default_offsetX } from '../vocabulary/enumerations'
@@ -17,6 +17,8 @@ export function webChart_ClearPointsInPanel(mainPanelName: string): void {
   if (!mainPanel) return
   services.stopInertia()
   webChart_ShowNoData(mainPanelName, 0)
+  // Under the finger that holds it, a drawing would slide to prices of the bars to come.
+  engine._curEditDrawObj = null
   webChartUnselectedAll()
   webChartCancelCurDrawing(drawOverType.OTHER)
   webChart_clearCrossLine(mainPanel)
@@ -32,6 +34,8 @@ export function webChart_ClearPointsInPanel(mainPanelName: string): void {
     panel.yOffset_prev = 0
     panel.y_axis.calc_value_finish = false
   }
+  // A finger that drags the chart goes on from here.
+  engine.customXOffset = true
   for (const obj of _drawObjArray) if (obj.belong === mainPanelName) webChart_ClearIndexData(obj)
   webChart_refresh_now(mainPanel)
 }

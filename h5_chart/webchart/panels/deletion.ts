@@ -5,6 +5,7 @@ import { _webchart_obj_copy } from '../objects/drawObj'
 import { webChart_ClearIndexData } from '../objects/indicatorResults'
 import { webchart_clearToolDrawData } from '../objects/toolCache'
 import { webChart_refresh_now } from '../render/frameLoop'
+import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import {
   webChart_GetAllDrawIndexFromPanel,
@@ -38,6 +39,10 @@ export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, record = true):
 
 function remove(obj: DrawObj): void {
   _drawObjArray.splice(_drawObjArray.indexOf(obj), 1)
+  if (obj === engine._curEditDrawObj) {
+    engine._curEditDrawObj = null
+    clearDisplayCanvas()
+  }
   if (obj.type >= webChart_ToolType.INDEX_CANDLE && obj.type <= webChart_ToolType.INDEX_CANDLE_GAP) {
     services.hideIntroduce()
   }
