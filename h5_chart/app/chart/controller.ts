@@ -9,13 +9,17 @@ import {
   _h_filterDifferentValue,
   type _PanelParam,
   type ChartStock,
+  type DeltaRequest,
   type DrawObj,
+  type FootprintRequest,
   HISTORY_EVENTS,
   handleChangeWebchartTheme,
   type KLinePoint,
   type MsgType,
   page as pageHooks,
   panelPointsMap,
+  type RangeListRequest,
+  type RangeRequest,
   setToNewBtnDisplay,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
@@ -49,6 +53,7 @@ import { useVarietyStore } from '../stores/variety'
 import { FullType, PeriodChangeMode } from '../tables/chartSettings'
 import { Direction, keepPlace, type useKLineLoader } from './historyLoader'
 import { columnsToBars } from './pages'
+import { useProfileLoaders } from './profileLoaders'
 
 type GetStockData = ReturnType<typeof useKLineLoader>['getStockData']
 
@@ -64,6 +69,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   const variety = useVarietyStore()
   const chart = useChartStore()
   const { panelData } = chart
+  const profiles = useProfileLoaders()
 
   /** The drawing or indicator that is selected for editing. */
   const editData = shallowRef<Partial<DrawObj>>({})
@@ -353,6 +359,12 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     },
     [webChart_msgType.RELOAD_DATA]: reloadData,
     [webChart_msgType.TOGGLE_FULL_SCREEN]: (fullType) => toggleFullScreen(Number(fullType)),
+    [webChart_msgType.CALC_DRAWOBJ_ITEM]: (request) => {
+      profiles.getVolDistInfo(request as RangeRequest)
+    },
+    [webChart_msgType.CALC_PROFILES_LIST]: (request) => profiles.getVolDistList(request as RangeListRequest),
+    [webChart_msgType.CALC_PROFILES_DELTA]: (request) => profiles.getDeltaVolDistInfo(request as DeltaRequest),
+    [webChart_msgType.CALC_FOOTPRINT]: (request) => profiles.getVolFootPrint(request as FootprintRequest),
   }
   const onChartMsg = (type: MsgType, data?: unknown): unknown => answers[type]?.(data)
 

@@ -1,5 +1,6 @@
 /** The calls of the quotes and user service. */
 import { env } from '../../env'
+import type { DeltaBar, FootprintBar } from '../../webchart/engine'
 import type {
   ChartSettings,
   ChartTemplate,
@@ -108,7 +109,12 @@ export const quotesApi = {
   batchTimePriceOpportunity: (request: Params, signal?: AbortSignal) =>
     client.post<Params[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
   getVolKline: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.post<{ delta: Params[]; cvdDelta: Params[] }>('/quotes/volKLine/vol', request, signal, headers),
+    client.post<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(
+      '/quotes/volKLine/vol',
+      request,
+      signal,
+      headers,
+    ),
   getVolFootPrint: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.post<Params[]>('/quotes/volKLine/volFp', request, signal, headers),
+    client.post<FootprintBar[]>('/quotes/volKLine/volFp', request, signal, headers),
 }

@@ -107,6 +107,9 @@ export const webChart_msgType = {
 } as const
 export type MsgType = (typeof webChart_msgType)[keyof typeof webChart_msgType]
 
+/** How far the services' figures for a bar are; "request" asks again with the next minute. */
+export const pointState = { wait: -1, loading: 0, finish: 1, error: 2, request: 3 } as const
+
 /** Events of a symbol on the time axis; the negative kinds stand for groups that are folded away. */
 export const kLineEventType = {
   HIDE_HAPPENED: -2,

@@ -28,6 +28,31 @@ interface Page {
   webchartEmojiGifRender?: () => void
   /** Carries a new theme to other views of the page. */
   handleSyncAllPanelData?: () => void
+  /**
+   * What market profiles ask the services for: the times spent at each price in up to 20 ranges (ms) and, if wanted, the
+   * volumes in rows of so many points. Gives both outcomes, never an error. The record gets the handles to cancel them.
+   */
+  getTPOVolDistListItem?: (
+    record: { tokens?: AbortController[]; readonly key?: string },
+    params: { timeRange: [number, number][]; period: number; periodNum: number; priceStep: number },
+    panel: { readonly name: string },
+    withVolumes: boolean,
+    rowHeight: number,
+  ) => Promise<PromiseSettledResult<unknown>[]>
+  /** How many bars a year has had up to a time; times in seconds. */
+  getCountByYear?: (params: {
+    startTime: number
+    endTime: number
+    period: number
+    periodNum: number
+    symbolId: string
+  }) => Promise<{ count: number }>
+  /** Fills `eventTimeList` for an indicator. One at a time: gives nothing while another request runs. */
+  getEventTime?: (
+    params: { stockId: string },
+    indicator: { readonly name: string },
+    panel: { readonly name: string },
+  ) => Promise<void> | undefined
 }
 
 export const page = globalThis as unknown as Page

@@ -1,0 +1,133 @@
+/** Loads buys and sells bar by bar: for the volume delta indicators and for the footprint display. */
+import {
+  DecimalAdd,
+  type DeltaBar,
+  type DeltaRequest,
+  type DeltaSlot,
+  type FootprintBar,
+  type FootprintRequest,
+  footprintData,
+  pointState,
+  type TimePair,
+  volumnDistributionData,
+  webChart_refresh_now,
+} from '../../webchart/engine'
+import { isCancelled } from '../net/client'
+import { quotesApi } from '../net/quotesApi'
+import type { GroupApiCaller } from './GroupApiCaller'
+import { readAnswer } from './profileAnswers'
+import { periodOf, platformOf, shownChart, symbolOf } from './shownChart'
+
+const deltaGroup = 200
+const footprintGroup = 500
+
+interface AnsweredTimes {
+  readonly t: number
+  readonly te: number
+}
+
+/** An answered bar, with its times in ms. */
+const finished = <Bar extends AnsweredTimes>(bar: Bar) => ({
+  ...bar,
+  t: bar.t * 1000,
+  te: bar.te * 1000,
+  state: pointState.finish,
+})
+
+/**
+ * A group that is under way is never given up for a newer batch: nobody would ask for its bars again. One that fails is
+ * due again with the next minute, and the batch goes on.
+ */
+export function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCaller): void {
+  const { drawObj, panelParam, params } = request
+  const { exType, symbolId: symbol } = symbolOf(panelParam)
+  const entryOf = () => {
+    const entry = volumnDistributionData[drawObj.name]
+    return entry && 'deltaMap' in entry ? entry : undefined
+  }
+  const chart = shownChart(panelParam, () => entryOf()?.key)
+  const startLoading = (slots: readonly DeltaSlot[]) =>
+    slots.map((slot): TimePair => {
+      slot.state = pointState.loading
+      return [slot.t, slot.te]
+    })
+
+  caller.callApiInGroups(
+    { drawObj, panelParam, params: { ...params, symbol, exType }, timeRanges: params.timeRanges, fn: startLoading },
+    async ({ params }) => {
+      const body = { ...params, timeQuantum: params.timeRange }
+      try {
+        const answer = readAnswer(await chart.ask(() => quotesApi.getVolKline(body, platformOf(panelParam))))
+        const entry = entryOf()
+        const first = entry?.timeRanges.findIndex(({ t }) => t === answer.delta[0]?.t * 1000) ?? -1
+        if (!entry || first < 0) return
+        const put = (series: DeltaBar[], bars: readonly Omit<DeltaBar, 'state'>[]) => {
+          for (const [i, bar] of bars.slice(0, entry.timeRanges.length - first).entries()) {
+            series[first + i] = finished(bar)
+            entry.timeRanges[first + i].state = pointState.finish
+          }
+        }
+        put(entry.deltaMap, answer.delta)
+        put(entry.cvdMap, answer.cvdDelta)
+        webChart_refresh_now(panelParam)
+      } catch (error) {
+        if (isCancelled(error)) throw error
+        console.error(error)
+        for (const slot of params.group) slot.state = pointState.request
+      }
+    },
+    deltaGroup,
+  )
+}
+
+/** As with the delta, a newer batch leaves the group that is under way to arrive. */
+export function getVolFootPrint(request: FootprintRequest, caller: GroupApiCaller): void {
+  const { drawObj, panelParam, params } = request
+  const { exType, symbolId: symbol } = symbolOf(panelParam)
+  const chart = shownChart(panelParam, () => footprintData(panelParam)?.id)
+
+  caller.callApiInGroups(
+    {
+      drawObj,
+      panelParam,
+      params: { ...params, symbol, exType, ...periodOf(panelParam) },
+      timeRanges: params.timeRanges,
+      fn: (pairs) => [...pairs],
+    },
+    async ({ params }) => {
+      const body = { ...params, timeQuantum: params.timeRange }
+      try {
+        const bars = await chart.ask(() => quotesApi.getVolFootPrint(body, platformOf(panelParam)))
+        mergeFootprints(footprintData(panelParam)?.points ?? [], readAnswer(bars))
+      } catch (error) {
+        if (isCancelled(error)) throw error
+        console.error(error)
+        markPending(footprintData(panelParam))
+      }
+      footprintData(panelParam, { timeRanges: [] })
+      webChart_refresh_now(panelParam)
+    },
+    footprintGroup,
+  )
+}
+
+function mergeFootprints(points: FootprintBar[], bars: readonly FootprintBar[]): void {
+  if (bars.length === 0 && points.length > 0) throw new Error('The service has no footprint of these bars.')
+  const first = points.findIndex(({ t }) => t === bars[0]?.t * 1000)
+  if (first < 0) return
+  for (const [i, bar] of bars.slice(0, points.length - first).entries()) {
+    const volumns = bar.buyVols?.map((buys, row) => DecimalAdd(buys, bar.sellVols?.[row]))
+    Object.assign(points[first + i], finished(bar), { volumns })
+  }
+}
+
+/** The bars that were asked for show that they have no footprint. */
+function markPending(data: ReturnType<typeof footprintData>): void {
+  if (!data?.timeRanges.length) return
+  const first = data.points.findIndex(({ t }) => t === data.timeRanges[0][0])
+  if (first < 0) return
+  const questionTime = Date.now()
+  for (const bar of data.points.slice(first, first + data.timeRanges.length)) {
+    Object.assign(bar, { state: pointState.error, questionTime })
+  }
+}

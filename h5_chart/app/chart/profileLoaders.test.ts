@@ -1,0 +1,324 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  _drawObjArray,
+  type _PanelParam,
+  createNewDrawingObj,
+  type DeltaSlot,
+  type DrawObj,
+  eventTimeList,
+  footprintData,
+  footprintName,
+  indexDataMap,
+  MinuteTimer,
+  page,
+  pointState,
+  webChart_ToolType as T,
+  volumnDistributionData,
+  webChart_PanelChangeStock,
+} from '../../webchart/engine'
+import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { eventBus } from '../eventBus'
+import { ApiError, requestCancel } from '../net/client'
+import { quotesApi } from '../net/quotesApi'
+import { useProfileLoaders } from './profileLoaders'
+
+const noon = Date.UTC(2024, 0, 10, 12)
+const hour = 3_600_000
+const loaders = useProfileLoaders()
+const service = vi.mocked(quotesApi)
+const settled = () => new Promise((done) => setTimeout(done, 5))
+
+let panel: _PanelParam
+
+beforeEach(() => {
+  for (const call of [
+    'getVolDistInfo',
+    'batchGetVolDistInfo',
+    'batchTimePriceOpportunity',
+    'getVolKline',
+    'getVolFootPrint',
+    'getAboutIndexTime',
+  ] as const) {
+    vi.spyOn(quotesApi, call)
+  }
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  panel = addPanel('main', makeBars(10, noon), {
+    period: 'H4',
+    stock: { symbolId: '7', dataPlatform: 1 },
+    adjustment: 1,
+  })
+  panel.y_axis.precision = 3
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  clearCharts()
+  for (const name of Object.keys(volumnDistributionData)) delete volumnDistributionData[name]
+})
+
+const market = { digits: 3, period: 1, periodNum: 4, exType: 1, symbolId: '7' }
+
+function add(type: number, fields: Partial<DrawObj> = {}): DrawObj {
+  const obj = Object.assign(createNewDrawingObj(type, panel), fields)
+  _drawObjArray.push(obj)
+  return obj
+}
+
+/** An answer that the test gives when it wants to. */
+function answerLater<Call extends keyof typeof quotesApi>(call: Call) {
+  let answer: (value: unknown) => void = () => {}
+  vi.spyOn(quotesApi, call).mockImplementationOnce((() => new Promise((done) => (answer = done))) as never)
+  return (value: unknown) => answer(value)
+}
+
+test('one range: the rows go into the drawing’s data, with the value area and the anchor at the busiest price', async () => {
+  const profile = add(T.ANCHORED_VOLUME_PROFILE, { spaceBetween: true, volumnPoint: 70, points: [{ x: 0, y: 0 }] })
+  volumnDistributionData[profile.name] = { high: 20, low: 9, isNeedRequest: true }
+  service.getVolDistInfo.mockResolvedValue({ price: [10, 12, 14], volume: [1, 4, 2] })
+  const params = { setType: 0, setSize: 2, startTime: 100, endTime: 200 } as const
+  await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+  expect(service.getVolDistInfo).toHaveBeenCalledWith({ ...params, ...market }, expect.any(AbortSignal))
+  expect(volumnDistributionData[profile.name]).toEqual({
+    high: 20,
+    low: 9,
+    price: [10, 12],
+    volume: [1, 4],
+    volumeRate: [0.25, 1],
+    step: 2,
+    startTime: 100_000,
+    endTime: 200_000,
+    isNeedRequest: false,
+    beforeSize: 0,
+    midSize: 1,
+    afterSize: 2,
+  })
+  expect([profile.drawLine, profile.points[0].yPrice]).toEqual([false, 13])
+})
+
+test.each([
+  ['no trade', () => Promise.resolve({ price: [1, 2], volume: [0, 0] }), true],
+  ['a failure', () => Promise.reject(new ApiError('500', '', '')), true],
+  ['a cancelled request', () => Promise.reject(new ApiError(requestCancel, '', '')), undefined],
+])('one range: after %s the rows stay', async (_, answer, drawLine) => {
+  const profile = add(T.FIXED_RANGE_VOLUME_PROFILE)
+  const entry = { high: 2, low: 1, price: [1], volume: [5], isNeedRequest: true }
+  volumnDistributionData[profile.name] = { ...entry }
+  service.getVolDistInfo.mockImplementation(answer)
+  const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
+  await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+  expect([profile.drawLine, volumnDistributionData[profile.name]]).toEqual([drawLine, entry])
+})
+
+test('a deleted drawing asks for nothing and its timer ends; one of another symbol waits', async () => {
+  const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
+  const minuteTimer = new MinuteTimer()
+  minuteTimer.scheduleAtMinute02(() => {}, 'profile', panel)
+  const profile = add(T.FIXED_RANGE_VOLUME_PROFILE, { symbolId: '8' })
+  volumnDistributionData[profile.name] = { high: 2, low: 1, minuteTimer }
+  await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+  expect(minuteTimer.timer).not.toBeNull()
+  _drawObjArray.length = 0
+  await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+  expect(minuteTimer.timer).toBeNull()
+  expect(service.getVolDistInfo).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['another symbol', () => webChart_PanelChangeStock('main', { symbolId: '8' })],
+  ['another period', () => Object.assign(panel, { period: 'D1' })],
+  ['no chart', clearCharts],
+])('an answer that finds %s is dropped', async (_, change) => {
+  const profile = add(T.INDEX_PROFILES_VRVP)
+  const entry = { high: 2, low: 1 }
+  volumnDistributionData[profile.name] = { ...entry }
+  const answer = answerLater('getVolDistInfo')
+  const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
+  const done = loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+  change()
+  answer({ price: [1, 2], volume: [3, 4] })
+  await done
+  expect([profile.drawLine, volumnDistributionData[profile.name]]).toEqual([undefined, entry])
+})
+
+test('a list of ranges: each answer finds its range, and an unreadable one leaves its range due', async () => {
+  const profile = add(T.INDEX_PROFILES_PVP, { strandOption: { volumnPoint: 70 } })
+  const item = (age: number) => ({ t: noon - age * hour, te: noon - (age - 1) * hour, isNeedRequest: true })
+  const timeRanges = [item(0), item(1), item(2)]
+  // The newest range is gone by the time of the answer.
+  volumnDistributionData[profile.name] = { key: 'a', timeDataList: timeRanges.slice(1) }
+  const rows = JSON.stringify({ price: [10, 12, 14], volume: [1, 4, 2] })
+  service.batchGetVolDistInfo.mockResolvedValue([rows, rows, '{'])
+  const params = { setType: 0, setSize: 2, name: 'pvp' } as const
+  loaders.getVolDistList({ drawObj: profile, panelParam: panel, params, timeRanges })
+  await settled()
+  const seconds = timeRanges.map(({ t, te }) => [t / 1000, te / 1000])
+  expect(service.batchGetVolDistInfo).toHaveBeenCalledExactlyOnceWith(
+    {
+      ...params,
+      ...market,
+      timeRange: seconds,
+      startTime: seconds[2][0],
+      endTime: seconds[0][1],
+      group: timeRanges,
+    },
+    expect.any(AbortSignal),
+  )
+  expect(volumnDistributionData[profile.name]).toEqual({
+    key: 'a',
+    timeDataList: [
+      {
+        ...timeRanges[1],
+        high: 14,
+        low: 10,
+        priceOffset: 2,
+        price: [10, 12],
+        volume: [1, 4],
+        volumeRate: [0.25, 1],
+        beforeSize: 0,
+        midSize: 1,
+        afterSize: 2,
+        isNeedRequest: false,
+      },
+      timeRanges[2],
+    ],
+  })
+})
+
+test('volume delta: bars find their slots, a failed group is due again, and a newer batch cuts none off', async () => {
+  const delta = add(T.INDEX_PROFILES_DELTA)
+  const slots = Array.from({ length: 250 }, (_, i): DeltaSlot => {
+    const t = noon - i * hour
+    return { t, te: t + hour, state: pointState.wait }
+  })
+  const entry = { key: 'a', timeRanges: slots, deltaMap: [...slots], cvdMap: [...slots] }
+  volumnDistributionData[delta.name] = entry
+  const first = answerLater('getVolKline')
+  const ask = (timeRanges: DeltaSlot[]) =>
+    loaders.getDeltaVolDistInfo({ drawObj: delta, panelParam: panel, params: { timeRanges } })
+  ask(slots)
+  expect([slots[199].state, slots[200].state]).toEqual([pointState.loading, pointState.wait])
+  expect(service.getVolKline).toHaveBeenCalledWith(
+    expect.objectContaining({
+      symbol: '7',
+      exType: 1,
+      startTime: slots[199].t,
+      endTime: slots[0].te,
+      timeQuantum: slots.slice(0, 200).map(({ t, te }) => [t, te]),
+    }),
+    { dataPlatform: '1' },
+  )
+  service.getVolKline.mockRejectedValue(new ApiError('500', '', ''))
+  ask(slots.slice(249))
+  await settled()
+  expect(slots[249].state).toBe(pointState.request)
+
+  const bar = { t: slots[3].t / 1000, te: slots[3].te / 1000, o: 0, h: 5, l: -1, c: 4 }
+  first({ delta: [bar], cvdDelta: [{ ...bar, c: 9 }] })
+  await settled()
+  const times = { t: slots[3].t, te: slots[3].te, state: pointState.finish }
+  expect([entry.deltaMap[3], entry.cvdMap[3]]).toEqual([
+    { ...bar, ...times },
+    { ...bar, c: 9, ...times },
+  ])
+  expect([slots[3].state, slots[200].state]).toEqual([pointState.finish, pointState.request])
+  expect(service.getVolKline).toHaveBeenCalledTimes(3)
+})
+
+test('footprint: rows are merged from the first answered bar on, and a failure marks what was awaited', async () => {
+  const points = makeBars(4, noon).map(({ t, te }) => ({ t, te }))
+  const timeRanges = points.slice(1).map(({ t, te }): [number, number] => [t, te])
+  const drawObj = { name: footprintName(panel) }
+  const params = { high: 0.5, startTime: points[3].t, endTime: points[1].te, timeRanges }
+  indexDataMap[drawObj.name] = { id: 'a', points, timeRanges }
+  const row = { t: points[1].t / 1000, te: points[1].te / 1000, priceRange: [1, 1.5], buyVols: [0.1], sellVols: [0.2] }
+  service.getVolFootPrint.mockResolvedValueOnce([row]).mockResolvedValue([])
+
+  loaders.getVolFootPrint({ drawObj, panelParam: panel, params })
+  await settled()
+  expect(service.getVolFootPrint.mock.lastCall).toEqual([
+    {
+      ...params,
+      symbol: '7',
+      exType: 1,
+      period: 1,
+      periodNum: 4,
+      timeRange: timeRanges,
+      timeQuantum: timeRanges,
+      group: timeRanges,
+    },
+    { dataPlatform: '1' },
+  ])
+  expect(points[1]).toMatchObject({ t: noon - hour, volumns: [0.3], state: pointState.finish })
+  expect(footprintData(panel)?.timeRanges).toEqual([])
+
+  footprintData(panel, { timeRanges: timeRanges.slice(1) })
+  loaders.getVolFootPrint({ drawObj, panelParam: panel, params })
+  await settled()
+  expect(points.map((bar) => (bar as { state?: number }).state)).toEqual([undefined, 1, 2, 2])
+  expect(footprintData(panel)?.timeRanges).toEqual([])
+  delete indexDataMap[drawObj.name]
+})
+
+test('market profile: both requests go out at once, newest range first, and neither failure is an error', async () => {
+  service.batchTimePriceOpportunity.mockRejectedValue(new Error('down'))
+  service.batchGetVolDistInfo.mockResolvedValue(['{}'])
+  const record: { tokens?: AbortController[] } = {}
+  const timeRange: [number, number][] = [
+    [1000, 2999],
+    [5000, 8000],
+  ]
+  const params = { timeRange, period: 0, periodNum: 30, priceStep: 0.5 }
+  const outcomes = await page.getTPOVolDistListItem?.(record, params, panel, true, 500)
+  expect(outcomes?.map(({ status }) => status)).toEqual(['rejected', 'fulfilled'])
+  const seconds = [
+    [5, 8],
+    [1, 2],
+  ]
+  const { symbolId, exType, digits } = market
+  expect(service.batchTimePriceOpportunity.mock.lastCall?.[0]).toEqual({
+    digits,
+    period: 0,
+    periodNum: 30,
+    priceStep: 0.5,
+    exType,
+    symbolId,
+    timeRange: seconds,
+  })
+  expect(service.batchGetVolDistInfo.mock.lastCall?.[0]).toEqual({
+    ...market,
+    setType: 1,
+    setSize: 500,
+    timeRange: seconds,
+    startTime: 1,
+    endTime: 8,
+  })
+  expect(record.tokens).toHaveLength(2)
+  expect(await page.getTPOVolDistListItem?.(record, params, panel, false, 500)).toHaveLength(1)
+})
+
+test('event times are asked for once at a time', async () => {
+  service.getAboutIndexTime.mockResolvedValue({ snapshotTime: 9, statementIncomeTime: 5, dividendsTime: 0 })
+  const ask = () => page.getEventTime?.({ stockId: '7' }, { name: 'aavp' }, panel)
+  const first = ask()
+  expect(ask()).toBeUndefined()
+  await first
+  expect(eventTimeList.aavp).toEqual({
+    lastTime: 9,
+    7: { state: true, time: 5 },
+    8: { state: false, time: 0 },
+    9: { state: false, time: undefined },
+  })
+  expect(ask()).toBeDefined()
+})
+
+test('timers and requests end when the chart is left', async () => {
+  const profile = add(T.INDEX_PROFILES_VRVP)
+  const minuteTimer = new MinuteTimer()
+  minuteTimer.scheduleAtMinute02(() => {}, 'profile', panel)
+  volumnDistributionData[profile.name] = { high: 2, low: 1, minuteTimer }
+  answerLater('getVolDistInfo')
+  const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
+  loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+  eventBus.emit('clearIndexData')
+  expect(minuteTimer.timer).toBeNull()
+  expect(service.getVolDistInfo.mock.lastCall?.[1]?.aborted).toBe(true)
+})

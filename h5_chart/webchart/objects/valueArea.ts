@@ -1,0 +1,38 @@
+/** The value area of a volume profile: the rows around the busiest price that hold a set share of the volume. */
+import type { DrawObj } from '../state/records'
+import { type ValueArea, volumnDistributionData } from '../state/volumeProfiles'
+
+/** The area reaches a little further than the percentage that the user sets. */
+const allowance = 0.02
+
+/**
+ * The area grows from the busiest row, a row at a time, towards the busier neighbour, and ends before it holds too much.
+ * Between equal rows the lower price goes first. With `setSize` only that many rows count.
+ */
+export function calcPocHandle(
+  data: { readonly volume?: readonly number[] },
+  volumnPoint: number,
+  setSize?: number,
+): ValueArea | undefined {
+  const rows = setSize ? data.volume?.slice(0, setSize) : data.volume
+  if (!rows?.length) return undefined
+  const largest = rows.reduce((max, volume) => Math.max(max, volume))
+  const wanted = (volumnPoint * 0.01 + allowance) * rows.reduce((sum, volume) => sum + volume)
+  const midSize = rows.indexOf(largest)
+  let [beforeSize, afterSize] = [midSize - 1, midSize + 1]
+  let held = largest
+  while (held < wanted && (beforeSize >= 0 || afterSize < rows.length)) {
+    const next = Math.max(rows[beforeSize] ?? 0, rows[afterSize] ?? 0)
+    if (held + next > wanted) break
+    held += next
+    if (rows[beforeSize] === next) beforeSize--
+    else afterSize++
+  }
+  return { beforeSize, afterSize, midSize }
+}
+
+/** Puts the value area of a profile drawing into its data, once there are volumes. */
+export function calcPoc(drawObj: DrawObj): void {
+  const entry = volumnDistributionData[drawObj.name]
+  if (entry && 'high' in entry) Object.assign(entry, calcPocHandle(entry, drawObj.volumnPoint))
+}

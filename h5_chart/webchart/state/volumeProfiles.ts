@@ -1,0 +1,135 @@
+/**
+ * What profiles know of the volume at each price. The profile objects make their entries and ask for data by message; the
+ * app writes the answers into entries that still exist.
+ */
+import type { pointState } from '../vocabulary/enumerations'
+import type { MinuteTimer } from './minuteTimer'
+import type { _PanelParam, DrawObj } from './records'
+
+/** Start and end in ms. */
+export type TimePair = readonly [number, number]
+
+/** The volume at each price: row i begins at `price[i]`, ascending, all of one height. */
+export interface VolumeRows {
+  price: number[]
+  volume: number[]
+  /** Each row's share of the largest one, 0 to 1. */
+  volumeRate: number[]
+}
+
+/** The row with the most volume, and the rows on both sides that no longer belong to the value area. */
+export interface ValueArea {
+  midSize: number
+  beforeSize: number
+  afterSize: number
+}
+
+interface ProfileEntry {
+  /** The settings that the data was made for. */
+  key?: string
+  minuteTimer?: MinuteTimer
+}
+
+/** A profile over one range of bars. */
+export interface RangeProfile extends ProfileEntry, Partial<VolumeRows>, Partial<ValueArea> {
+  /** The highest and the lowest price of the range's bars. */
+  high: number
+  low: number
+  /** Row height. */
+  step?: number
+  /** ms */
+  startTime?: number
+  endTime?: number
+  isNeedRequest?: boolean
+}
+
+/** One period of a profile that begins anew with every period. */
+export interface ProfileRangeItem extends Partial<VolumeRows>, Partial<ValueArea> {
+  t: number
+  te: number
+  high?: number
+  low?: number
+  /** Row height. */
+  priceOffset?: number
+  isNeedRequest: boolean
+}
+
+export interface RangeListProfile extends ProfileEntry {
+  /** Newest first. */
+  timeDataList: ProfileRangeItem[]
+}
+
+export type PointState = (typeof pointState)[keyof typeof pointState]
+
+export interface DeltaSlot {
+  t: number
+  te: number
+  state: PointState
+}
+
+/** Buys less sells within a bar, or since the start of an anchor period; without figures until they are answered. */
+export interface DeltaBar extends DeltaSlot {
+  o?: number
+  h?: number
+  l?: number
+  c?: number
+}
+
+/** One slot and one bar of either series for each bar of the panel, newest first. */
+export interface DeltaProfile extends ProfileEntry {
+  timeRanges: DeltaSlot[]
+  deltaMap: DeltaBar[]
+  cvdMap: DeltaBar[]
+}
+
+export type VolumnDistributionEntry = RangeProfile | RangeListProfile | DeltaProfile
+
+/** By the name of the chart object; null once cleared, until the object builds its entry again. */
+export const volumnDistributionData: Record<string, VolumnDistributionEntry | null | undefined> = {}
+
+interface EventTime {
+  readonly state: boolean
+  /** ms */
+  readonly time: number | undefined
+}
+
+/** When a symbol last had news of its own: 7 earnings, 8 a dividend, 9 a split. */
+export interface EventTimeEntry {
+  /** The symbol's latest data, ms. */
+  readonly lastTime: number
+  readonly 7: EventTime
+  readonly 8: EventTime
+  readonly 9: EventTime
+}
+
+/** By the name of the indicator; the app fills it. */
+export const eventTimeList: Record<string, EventTimeEntry | undefined> = {}
+
+/** A message that asks for data. */
+export interface VolumeProfileRequest<Params, Obj = DrawObj> {
+  readonly drawObj: Obj
+  readonly panelParam: _PanelParam
+  readonly params: Params
+}
+
+/** `setType` 0 asks for `setSize` rows, 1 for rows that are `setSize` points high. */
+export interface RowLayout {
+  readonly setType: 0 | 1
+  readonly setSize: number
+  readonly name?: string
+}
+
+/** Times in seconds. */
+export type RangeRequest = VolumeProfileRequest<RowLayout & { readonly startTime: number; readonly endTime: number }>
+export type RangeListRequest = VolumeProfileRequest<RowLayout> & { readonly timeRanges: readonly ProfileRangeItem[] }
+export type DeltaRequest = VolumeProfileRequest<{ readonly timeRanges: readonly DeltaSlot[] }>
+/** Times in ms; `high` is the row height. */
+export type FootprintRequest = VolumeProfileRequest<
+  {
+    readonly high: number
+    readonly startTime: number
+    readonly endTime: number
+    readonly timeRanges: readonly TimePair[]
+  },
+  { readonly name: string }
+>
