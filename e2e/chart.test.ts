@@ -116,6 +116,20 @@ test.each([
   await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String), { timeout: 10_000 }).toBe(true)
 })
 
+test('on a weekend nothing is missing after a cut, and the service is asked once', async () => {
+  standin.clock.set(Date.UTC(2026, 2, 21, 12))
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  await isLoaded()
+  let requests = 0
+  chart.page.on('request', (request) => {
+    if (request.url().includes('postOrvKline')) requests += 1
+  })
+  standin.control.cut({ socket: 'tick' })
+  await chart.page.waitForTimeout(5000)
+  expect(requests).toBe(1)
+})
+
 test('ten symbols in quick succession, with slow answers: the last one stands', async () => {
   chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)

@@ -49,6 +49,23 @@ test('a user signs in, changes accounts and leaves, and only whole and matching 
   await chart.close()
 })
 
+test('a symbol opens though the account changes meanwhile, and stays away once the host has left it', async () => {
+  const [{ uid, token, accounts }] = users
+  const [{ id, bindId, token: orvToken }] = accounts
+  standin.control.delay({ ms: 600, path: 'trade/symbol', times: 3 })
+  const chart = await ChartPage.open(browser, standin)
+  await chart.call('login', JSON.stringify({ uid, token, acctId: String(id), bindId, orvToken }))
+  await chart.hasBars(500)
+
+  await chart.openSymbol('562512062912135168')
+  await chart.call('exitChart')
+  await chart.page.waitForTimeout(1200)
+  expect(await chart.store('variety')).toMatchObject({ stock: {} })
+  expect(Object.keys((await chart.store<{ stock: object }>('variety')).stock)).toEqual([])
+  expect(await chart.bars()).toEqual([])
+  await chart.close()
+})
+
 test('the look follows the host, whichever part of it changes', async () => {
   const chart = await ChartPage.open(browser, standin, { dark: true })
   const look = () =>
@@ -88,5 +105,26 @@ test('the chart is left and opened again, and three changes in a row are saved o
   await chart.page.waitForTimeout(1200)
   expect(saves).toEqual(['POST'])
   expect(chart.errors).toEqual([])
+  await chart.close()
+})
+
+test('a change right before the sign-out is saved as the user’s, and a slow answer brings no older chart back', async () => {
+  const [user] = users
+  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  await chart.hasBars(500)
+  standin.control.delay({ ms: 3000, path: 'postUserSyncLine', times: 1 })
+  await chart.call('webChartRecordNewOperation')
+  await chart.page.waitForRequest(/postUserSyncLine/)
+  await chart.choosePeriod('H4')
+  const answered = chart.page.waitForResponse(/postUserSyncLine/, { timeout: 10_000 })
+  await chart.page.waitForRequest(/postUserSyncLine/)
+  await answered
+  await chart.page.waitForTimeout(3000)
+  expect((await chart.savedCharts())[0]).toMatchObject({ period: 'H4' })
+
+  await chart.choosePeriod('M15')
+  const lastSave = chart.page.waitForRequest(/postUserSyncLine/)
+  await chart.call('logout')
+  expect(await (await lastSave).allHeaders()).toMatchObject({ uid: user.uid })
   await chart.close()
 })

@@ -7,6 +7,7 @@ import {
   type _PanelParam,
   type KLinePoint,
   loadType,
+  page as pageHooks,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
@@ -51,6 +52,8 @@ interface LoadedPage {
 }
 
 const noBars = () => new ApiError('Error', SubCode.noData, '')
+/** Columns without bars mean that there are none; no columns at all is a failure. */
+const notAPage = (answer: unknown) => (answer ? noBars() : new ApiError('Error', '', ''))
 
 export function useKLineLoader() {
   const chart = useChartStore()
@@ -96,7 +99,7 @@ export function useKLineLoader() {
 
   async function loadStandardPage(request: Request, period: Period, panelName: string, signal: AbortSignal) {
     const columns = await quotesApi.getOrvKLineData(request, signal)
-    if (!columns?.t) throw noBars()
+    if (!columns?.t) throw notAPage(columns)
     const isTick = period.peiod === PeriodUnit.tick
     const factor = isTick ? 1 : 1000
     const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panelName))
@@ -120,7 +123,7 @@ export function useKLineLoader() {
   async function loadCustomPage(request: Request, period: Period, panelName: string, signal: AbortSignal) {
     const isNewer = request.type === Direction.newer
     const columns = await quotesApi.getCustomIntervalKline(request, signal)
-    if (!columns?.st) throw noBars()
+    if (!columns?.st) throw notAPage(columns)
     const all = customBars(columns, (end, aggregated, isNewest) =>
       adjustCustomBarEnd(end, aggregated, columns.beginTime, isNewest, period, panelName),
     )
@@ -160,7 +163,7 @@ export function useKLineLoader() {
   ): Promise<KLinePoint[] | true> | undefined {
     const isFinished = type === Direction.newer ? panelData.newFinish : panelData.oldFinish
     const panel = webChart_GetPanelParamByName(chart.panelName)
-    if (panelData.loading || isFinished || !panel) return undefined
+    if (panelData.loading || isFinished || !panel || !panelData.init) return undefined
     const request = new AbortController()
     current = request
     panelData.loading = true
@@ -230,6 +233,7 @@ export function useKLineLoader() {
     // The redraw tells what is visible, and so whether the view needs the next page.
     setTimeout(() => webChart_TryNeedMoreData(panel), 10)
     webChart_ShowNoData(panel.name, 0)
+    if (period.delete && panelData.fLoading) pageHooks.webChart_create_boundaryLine?.()
   }
 
   function showFailure({ code, subCode }: ApiError, type: Direction, panelName: string, silent: boolean): void {
@@ -241,6 +245,18 @@ export function useKLineLoader() {
     if (silent || panelData.dataCount > 1) return
     webChart_ClearPointsInPanel(panelName)
     webChart_ShowNoData(panelName, noDataKind(code, subCode))
+  }
+
+  /** One page from a time on; nothing when the market has been closed since. */
+  async function barsSince(from: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
+    try {
+      const request = requestOf(period, panel, Direction.newer, from, from)
+      const { page } = await loadPage(request, period, panel.name, signal)
+      return page.bars
+    } catch (error) {
+      if (error instanceof ApiError && error.subCode === SubCode.noData) return []
+      throw error
+    }
   }
 
   /**
@@ -256,20 +272,15 @@ export function useKLineLoader() {
     const period = chart.getPeriodByName()
     try {
       for (let from = cutAt; ; ) {
-        const { page } = await loadPage(
-          requestOf(period, panel, Direction.newer, from, from),
-          period,
-          panel.name,
-          request.signal,
-        )
+        const bars = await barsSince(from, period, panel, request.signal)
         if (current !== request) return
-        if (page.bars.length === 0) return
+        if (bars.length === 0) break
         const before = webChart_GetPanelPoints(panel.name).length
-        webChart_addPoints(panel, [...page.bars], Direction.newer, cutAt)
+        webChart_addPoints(panel, [...bars], Direction.newer, cutAt)
         const growth = webChart_GetPanelPoints(panel.name).length - before
         if (panel.first_element_idx > 0) keepPlace(panel, growth)
-        if (page.bars.length < pageSize) break
-        from = page.bars[0].te
+        if (bars.length < pageSize) break
+        from = bars[0].te
       }
       webChart_CalcAllIndexData(panel.name, true)
       webChart_CalcAllDrawObj(panel.name)

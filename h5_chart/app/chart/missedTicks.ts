@@ -7,12 +7,15 @@ import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 
 const retryDelay = 1000
+/** A service in trouble isn't asked more and more: the delay doubles so many times. */
+const maxDoublings = 5
 
 export function watchMissedTicks(fillGap: (cutAt: number) => Promise<void>): void {
   const { panelData } = useChartStore()
   const replay = useReplayStore()
   let missingSince: number | undefined
   let retry: ReturnType<typeof setTimeout> | undefined
+  let failures = 0
 
   async function fill(): Promise<void> {
     clearTimeout(retry)
@@ -26,13 +29,16 @@ export function watchMissedTicks(fillGap: (cutAt: number) => Promise<void>): voi
     try {
       if (panelData.loading) throw new Error('A page is on its way.')
       await fillGap(since)
+      failures = 0
       if (missingSince === since) missingSince = undefined
     } catch {
-      retry = setTimeout(fill, retryDelay)
+      retry = setTimeout(fill, retryDelay * 2 ** failures)
+      failures = Math.min(failures + 1, maxDoublings)
     }
   }
 
   function missed(since: number): void {
+    failures = 0
     missingSince = Math.min(missingSince ?? since, since)
     fill()
   }

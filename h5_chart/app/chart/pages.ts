@@ -9,7 +9,7 @@ export interface DayTotals {
   readonly turnOver: number
 }
 
-const milliseconds = (time: number, factor = 1000) => Math.trunc(time) * factor
+const milliseconds = (time: number, factor = 1000) => Math.trunc(time * factor)
 const hasPrice = (bar: { o: number | null }) => Boolean(bar.o)
 
 function pricesAt(columns: KLineColumns, i: number) {
@@ -25,11 +25,15 @@ function pricesAt(columns: KLineColumns, i: number) {
   }
 }
 
-/** The bars that a host hands over with a symbol. */
-export const columnsToBars = (columns: KLineColumns): KLinePoint[] =>
-  columns.t
+/** The bars that a host hands over with a symbol; none when it left out a column. */
+export function columnsToBars(columns: Partial<KLineColumns>): KLinePoint[] {
+  const isWhole = (given: Partial<KLineColumns>): given is KLineColumns =>
+    (['t', 'te', 'o', 'h', 'l', 'c'] as const).every((name) => Array.isArray(given[name]))
+  if (!isWhole(columns)) return []
+  return columns.t
     .map((t, i) => ({ t: milliseconds(t), te: milliseconds(columns.te[i]), ...pricesAt(columns, i) }))
     .filter(hasPrice)
+}
 
 /** A page of a built-in period. Its times are in seconds, those of ticks in ms. */
 export function standardBars(

@@ -80,6 +80,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** From the server for a signed-in user who keeps charts there, else from this device. */
   async function getSyncChartList(): Promise<void> {
     const { uid, isLogin } = main
+    const askedAt = Date.now()
     let list: SyncRecord[] = []
     let isAnswered = false
     if (isLogin) {
@@ -101,7 +102,14 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     for (const { drawList } of list) {
       for (const obj of drawList ?? []) compatiblePeriodListWithSyncDrawing(obj)
     }
-    chart.setPanelList(newestFirst(list))
+    // A chart that was saved while the server was asked is newer than its answer, and the server doesn't have it yet.
+    const recent = isLocal ? [] : chart.panelList.filter(({ updateTime }) => updateTime >= askedAt)
+    const others = list.filter(({ name }) => !recent.some((record) => record.name === name))
+    chart.setPanelList(newestFirst([...recent, ...others]))
+    if (recent.length > 0) chart.syncUserChart()
+    // The open chart began as this device knew it; another one may have gone on with it since.
+    const open = others.find(({ name }) => name === chart.panelName)
+    if (open && open.updateTime > (panelData.updateTime ?? 0)) applyRecord(open)
     // After a request that failed, nobody knows what the server holds: it must not be replaced then.
     if (isLocal && isAnswered) chart.syncUserChart({ overwrite: 1 })
   }

@@ -39,6 +39,7 @@ export function parseColorString(text: string): ParsedColor {
   const parts = /^rgba?\(([^)]*)\)$/.exec(text)?.[1].split(',').map(Number)
   if (!parts || parts.length < 3 || parts.length > 4 || parts.some(Number.isNaN)) return {}
   const [r, g, b, a = 1] = parts
+  if (Math.min(r, g, b) < 0 || Math.max(r, g, b) > 255) return {}
   return { hex: colorRgbToHex({ r, g, b }), alpha: Math.round(a * 100) }
 }
 

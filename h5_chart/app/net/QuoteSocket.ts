@@ -18,7 +18,7 @@ interface SyncFrame {
 }
 
 /** A token goes into the address as it is, but for the characters that would end it there. */
-const escapeToken = (token: string) => token.replace(/[&#?%+\s]/g, (character) => encodeURIComponent(character))
+const escapeToken = (token: string) => token.replace(/[&#?\s]/g, (character) => encodeURIComponent(character))
 
 export class QuoteSocket extends PushSocket {
   private static instance: QuoteSocket | undefined

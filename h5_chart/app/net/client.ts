@@ -67,7 +67,8 @@ export interface Client {
 
 export function createClient(kind: ClientKind, baseURL: () => string): Client {
   const transport = axios.create({ paramsSerializer: { indexes: null } })
-  transport.interceptors.request.use((request) => signRequest(kind, request))
+  // At once, not a moment later: the last save before a sign-out still belongs to the user.
+  transport.interceptors.request.use((request) => signRequest(kind, request), null, { synchronous: true })
 
   async function send<Payload>(config: AxiosRequestConfig): Promise<Payload> {
     try {

@@ -98,7 +98,7 @@ function freshPanelData(): PanelData {
   }
 }
 
-const storedList = (key: string, fallback: number[]): number[] => {
+const storedList = <Item>(key: string, fallback: Item[]): Item[] => {
   const stored = readStorage(key)
   return Array.isArray(stored) ? stored : fallback
 }
@@ -171,10 +171,10 @@ export const useChartStore = defineStore('chart', {
     notSupport: false,
     panelData: freshPanelData(),
     /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
-    panelList: markRaw([] as SyncRecord[]),
+    panelList: markRaw(storedList<SyncRecord>('localChartList', [])),
     chartTempList: [] as ChartTemplate[],
-    collectDrawList: storedList('collectDrawList', favouriteTools),
-    collectIndexList: storedList('collectIndexList', favouriteIndicators),
+    collectDrawList: storedList<number>('collectDrawList', favouriteTools),
+    collectIndexList: storedList<number>('collectIndexList', favouriteIndicators),
   }),
 
   getters: {
@@ -377,14 +377,20 @@ export const useChartStore = defineStore('chart', {
       try {
         const shareId = await quotesApi.syncUserChart({ overwrite: 0, userSyncLineList: [record] })
         if (!shareId) return
-        record.shareId = shareId
         if (isShown()) panelData.shareId = shareId
+        this.noteShare(record.name, { shareId })
       } catch {
         if (!switchShare) return
-        record.share = !record.share
-        if (isShown()) panelData.share = record.share
+        const share = !record.share
+        if (isShown()) panelData.share = share
+        this.noteShare(record.name, { share })
       }
-      this.keepRecord(record)
+    },
+
+    /** Notes how a saved chart is shared. The chart itself may have been saved anew, or deleted, in the meantime. */
+    noteShare(name: string, change: Partial<Pick<SyncRecord, 'share' | 'shareId'>>): void {
+      const list = toRaw(this.panelList)
+      this.setPanelList(list.map((record) => (record.name === name ? { ...record, ...change } : record)))
     },
 
     /** Puts a saved chart at the front of the list, in place of its older self. */

@@ -85,7 +85,7 @@ export const useReplayStore = defineStore('replay', {
       const { uid } = main
       let list: ReplaySummary[] = []
       try {
-        list = (await quotesApi.getReplayList()) as ReplaySummary[]
+        list = ((await quotesApi.getReplayList()) ?? []) as ReplaySummary[]
       } catch {
         // An empty list says that there is nothing to open.
       }

@@ -37,6 +37,18 @@ const quotesCrossDay = 2
 
 let snapshotRequest: AbortController | undefined
 let symbolRequest: AbortController | undefined
+let symbolAnswer: Promise<Stock | undefined> | undefined
+
+/** While a chart waits for its symbol, another account may ask for it anew: then that answer counts. */
+async function newestSymbolAnswer(isWanted: () => boolean): Promise<Stock | undefined> {
+  const answer = symbolAnswer
+  try {
+    return await answer
+  } catch (error) {
+    if (answer === symbolAnswer || !isWanted()) throw error
+    return newestSymbolAnswer(isWanted)
+  }
+}
 
 const clear = (record: object) => {
   for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
@@ -68,6 +80,9 @@ export const useVarietyStore = defineStore('variety', {
       if (isChange) {
         const before = this.stock.symbolId
         clear(this.stock)
+        // What is still to come is about the symbol before.
+        snapshotRequest?.abort()
+        symbolRequest?.abort()
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
       Object.assign(this.stock, values)
@@ -97,7 +112,10 @@ export const useVarietyStore = defineStore('variety', {
         QuoteSocket.getInstance(main.orvToken).sendSymbolIds([symbolId])
       }
       this.getSnapshotData()
-      return this.getSymbolData()
+      this.getSymbolData().catch(() => {
+        // Told below.
+      })
+      return newestSymbolAnswer(() => this.stock.symbolId === symbolId)
     },
 
     async getSnapshotData(): Promise<void> {
@@ -115,10 +133,14 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** Loads the symbol's contract terms and gives the chart its trading sessions. */
-    async getSymbolData(params: Readonly<Record<string, unknown>> = {}): Promise<Stock | undefined> {
+    getSymbolData(params: Readonly<Record<string, unknown>> = {}): Promise<Stock | undefined> {
       symbolRequest?.abort()
       symbolRequest = new AbortController()
-      const { signal } = symbolRequest
+      symbolAnswer = this.loadSymbol(params, symbolRequest.signal)
+      return symbolAnswer
+    },
+
+    async loadSymbol(params: Readonly<Record<string, unknown>>, signal: AbortSignal): Promise<Stock | undefined> {
       const chart = useChartStore()
       const { acctId } = useMainStore()
       const { symbolId } = this.currentStock
@@ -164,8 +186,10 @@ export const useVarietyStore = defineStore('variety', {
         callNative('addAccount')
         return
       }
-      const stockArr = [{ groupId: 0, symbolId: item.symbolId }]
-      if (item.selected) {
+      // The chart's own record may be another symbol's by the time of the answer.
+      const { symbolId, selected: wasSelected } = item
+      const stockArr = [{ groupId: 0, symbolId }]
+      if (wasSelected) {
         try {
           await delDialog(t('chart.confirmDelOptional'), t('chart.delOptionalTips'))
         } catch {
@@ -174,15 +198,15 @@ export const useVarietyStore = defineStore('variety', {
       }
       try {
         await quotesApi.modifyOptional(
-          item.selected ? { optional: 1, deleteAll: 1, stockArr } : { optional: 0, stockArr },
+          wasSelected ? { optional: 1, deleteAll: 1, stockArr } : { optional: 0, stockArr },
         )
       } catch (error) {
         showToast((error as ApiError).message)
         return
       }
-      item.selected = !item.selected
-      if (item.symbolId === this.stock.symbolId) this.stock.selected = item.selected
-      callNative('modifyOptional', { symbolId: item.symbolId, selected: item.selected, groupId: 0 })
+      const selected = !wasSelected
+      for (const record of [item, this.stock]) if (record.symbolId === symbolId) record.selected = selected
+      callNative('modifyOptional', { symbolId, selected, groupId: 0 })
     },
   },
 })
