@@ -112,6 +112,12 @@ test.each([
   expect(limited).toEqual([expect.closeTo(low, 9), expect.closeTo(high, 9)])
 })
 
+test('a chart on a hidden page keeps its place', () => {
+  webChart_ChangePanelSize(panel, 0, 0, 0, 300)
+  webChart_ChangePanelSize(panel, 0, 0, 400, 300)
+  expect(panel.xOffset).toBe(-40)
+})
+
 test('a drag moves all panels of a chart and counts from where the last one ended', () => {
   expect(getNeedSyncPanelArray(child)).toEqual([panel])
   webChart_ChangePanelDisplayArea(panel, 74, 30)

@@ -109,6 +109,8 @@ export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
 
 /** Keeps the newest bar from leaving to the left and the oldest from leaving to the right. */
 export function limitPanelParamXOffset(panel: _PanelParam): void {
+  // On a page that the host has not shown yet nothing has a width; limits would scroll the newest bars away.
+  if (panel.width <= 0) return
   const low = 1.5 * panel.wItem - rightEdge(panel)
   const high = (barsOfPanel(panel).length - 2.5) * panel.wItem
   panel.xOffset = Math.min(Math.max(panel.xOffset, low), high)

@@ -193,6 +193,14 @@ test('a bar opens again in a series loaded anew', () => {
   expect(clocks()).toEqual(['10:04:00', '10:03:00'])
 })
 
+test('a bar that passed unseen and was fetched later does not keep the next one from opening', () => {
+  const panel = chart('M1', [bar('11:28', minute)])
+  feed(tick('11:30:01', 1.21))
+  webChart_addPoints(panel, [bar('11:29', minute), bar('11:28', minute)], 1, at('11:28:30'))
+  feed(tick('13:00:01', 1.22))
+  expect(clocks()).toEqual(['13:00:00', '11:29:00', '11:28:00'])
+})
+
 test.each([
   { case: 'older than the newest bar', data: tick('10:02:59', 1.25), price: 1.25 },
   { case: 'of another symbol', data: tick('10:03:30', 1.25, { symbol: 'GBPUSD' }), price: 1.2 },

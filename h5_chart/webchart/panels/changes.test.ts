@@ -20,6 +20,7 @@ test('a saved chart holds its settings and nothing that belongs to the moment, a
   const panel = addPanel('A', makeBars(3), { period: 'M5', stock: { symbolId: '7' }, xOffset: 90, rateLevel: 40 })
   panel.child.push(addPanel('A_1', [], { belong: 'A', panel_type: webChartPanelType.w_child }))
   panel.vItemFixed = Number.NaN
+  panel._load_one_line_time_s = 5
   panel.k_line_type = 1
   const saved = webChart_GetPanelSyncInfo('A')!
   expect(saved).toMatchObject({ period: 'M5', stock: { symbolId: '7' }, k_line_type: 1, vItemFixed: null })

@@ -25,9 +25,9 @@ export function webChart_addPoints(
   for (const bar of page) bar.a ??= bar.to
   mergePage(bars, page, isOlder, isTickPeriod(panel.period))
   _set_panel_default_newPrice_options(panel)
-  // What the live feed noted down about slots belongs to the series before this one.
-  if (isFirst) panel._load_one_line_time_s = undefined
   if (isFirst || !isOlder) {
+    // What the live feed noted down about slots belongs to the newest bar before this page.
+    panel._load_one_line_time_s = undefined
     panel.idx0_timestamp = bars[0].t
     tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
   }

@@ -185,6 +185,7 @@ export const notNeedSyncKey: readonly string[] = [
   'idx0_timestamp',
   'x_stand_array',
   '_newPrice_obj',
+  '_load_one_line_time_s',
   'trading_session',
   'parentBoxCoverCanvas',
   '_fixedOrderId',
