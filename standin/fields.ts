@@ -5,7 +5,7 @@
 import { Refusal } from './refusal'
 
 /** Gives the value in its proper type, or nothing when it doesn't fit. A query carries everything as text. */
-type Reader<T> = (value: unknown) => T | undefined
+export type Reader<T> = (value: unknown) => T | undefined
 type Readers = Readonly<Record<string, Reader<unknown>>>
 type Values<R extends Readers> = { [K in keyof R]: Exclude<ReturnType<R[K]>, undefined> }
 

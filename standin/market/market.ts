@@ -106,6 +106,22 @@ export function pageOf(symbol: MarketSymbol, { period, direction, time, size, no
   }))
 }
 
+/** How many bars start from one time up to another. */
+export function countBars({ hours }: MarketSymbol, period: Period, from: number, until: number): number {
+  const within = isWithinDay(period)
+  const last = within ? dayAt(hours, until) : yearOf(until)
+  let count = 0
+  for (
+    let key = within ? dayAt(hours, from) : yearOf(from);
+    key <= last;
+    key = within ? neighbour(hours, key, 1) : key + 1
+  ) {
+    const slots = within ? slotsOfDay(hours, period, key) : slotsOfYear(hours, period, key)
+    count += countWhile(slots, ({ start }) => start <= until) - countWhile(slots, ({ start }) => start < from)
+  }
+  return count
+}
+
 /** How many slots at the front of the row fulfil a condition that the later ones don't. */
 function countWhile(slots: Slots, holds: (slot: Slot) => boolean): number {
   let [low, high] = [0, slots.count]

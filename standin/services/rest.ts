@@ -11,6 +11,7 @@ import type { Calls, World } from './calls'
 import { contractCalls } from './contracts'
 import { orderCalls } from './orders'
 import { periodCalls } from './periods'
+import { profileCalls } from './profiles'
 import { quoteCalls } from './quotes'
 import { replayCalls } from './replays'
 import { savedChartCalls } from './savedCharts'
@@ -33,6 +34,7 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
     ...barCalls,
     ...quoteCalls,
     ...periodCalls,
+    ...profileCalls,
     ...savedChartCalls,
     ...replayCalls,
     ...contractCalls,
