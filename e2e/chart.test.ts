@@ -146,6 +146,27 @@ test('ten symbols in quick succession, with slow answers: the last one stands', 
   expect(await chart.page.textContent('#app')).toContain('Silver')
 })
 
+test('a change of symbol is undone and done again, and no symbol keeps a word of the other', async () => {
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  const stock = async () => (await chart.store<{ stock: object }>('variety')).stock
+  const before = await stock()
+  await chart.emit('changeStock', { symbolId: silver, symbolCode: 'XAGUSD' })
+  expect(await stock()).not.toHaveProperty('stockName')
+  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
+
+  const go = async (way: 'cancel' | 'redo') => {
+    const name = await chart.panelName()
+    await chart.page.evaluate(([step, panel]) => Object(window).webchart_history_center[step](panel), [way, name])
+  }
+  await go('cancel')
+  const { stockName, active, stockStatus, symbolType } = before as Record<string, unknown>
+  expect(await stock()).toMatchObject({ symbolId: gold, stockName, active, stockStatus, symbolType })
+  await expect.poll(() => chart.expectMarketBars(1, 1).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  await go('redo')
+  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
+})
+
 test('a chart that could not be loaded says so, and loads when asked again', async () => {
   chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
@@ -159,7 +180,16 @@ test('a chart that could not be loaded says so, and loads when asked again', asy
   await chart.expectMarketBars(1, 1, silver)
 })
 
-const odd = ['lang=xx', 'dark=maybe', 'riseColor=%25%25', 'fallColor=%2522%253E', 'token=%25E0', 'acctId=x', 'x', '']
+const odd = [
+  'lang=xx',
+  'dark=maybe',
+  'riseColor=rgb(300,0,0)',
+  'fallColor=%2522%253E',
+  'token=%25E0',
+  'acctId=x',
+  'x',
+  '',
+]
 
 test('an address with odd values opens the chart all the same', async () => {
   const services = { mode: 'test', tlApi: standin.address, proxyApi: standin.address, tickWs: standin.address }
@@ -168,6 +198,7 @@ test('an address with odd values opens the chart all the same', async () => {
   await chart.hasBars(500)
   const rise = () => getComputedStyle(document.documentElement).getPropertyValue('--rise-color-rgb')
   expect(await chart.page.evaluate(rise)).toBe('0,164,128')
+  await expect.poll(() => chart.page.textContent('.page-footer')).toMatch(/\p{Script=Han}/u)
 })
 
 test('a saved chart comes back in full screen, and follows what another device does to it', async () => {

@@ -7,7 +7,7 @@ import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
 import { installNativeHooks } from './host/hooks'
 import { QuoteSocket } from './net/QuoteSocket'
-import { decodeSafely, getUrlQuery } from './pageQuery'
+import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'
 import type { TickRecord } from './records'
 import { getDeviceId, readStorage } from './storage'
 import { useChartStore } from './stores/chart'
@@ -43,7 +43,7 @@ function readSession(query: Query): void {
   main.pointState = query.pointState ?? PointState.Point
   main.riseColor = decodeSafely(query.riseColor ?? defaultRiseColor)
   main.fallColor = decodeSafely(query.fallColor ?? defaultFallColor)
-  main.changeLanguage(query.lang ?? 'cn')
+  main.changeLanguage(getLangIndex() ? getQueryLang() : main.lang)
 
   if (uid && token) {
     main.uid = uid
