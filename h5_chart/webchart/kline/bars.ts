@@ -12,16 +12,18 @@ export const webchart_kLine_barsChart: KLineRenderer = {
     const scale = panelScale(panel)
     const { at, snap, lineWidth } = crispPen(ctx, 1)
     const width = _kLineXaxisPointWithItemWidth(panel)
+    // Open and close reach from the far side of the line to the edge of the bar, in whole pixels like the line itself.
+    const reach = snap((width - lineWidth) / 2) + lineWidth
     for (const group of risingAndFalling(panel, bars, obj)) {
       setContext(ctx, { fillStyle: group.frame })
       for (const { x: index, e } of group.bars) {
-        const x = at(scale.x(index))
+        const left = at(scale.x(index)) - lineWidth / 2
         const [high, low] = [scale.y(e.h), scale.y(e.l)]
         const top = snap(high)
-        ctx.fillRect(x - lineWidth / 2, top, lineWidth, snap(low - high < 1 ? low + 1 : low) - top)
+        ctx.fillRect(left, top, lineWidth, snap(low - high < 1 ? low + 1 : low) - top)
         if (width === 1) continue
-        ctx.fillRect(x - width / 2, at(scale.y(e.o)) - lineWidth / 2, width / 2, lineWidth)
-        ctx.fillRect(x, at(scale.y(e.c)) - lineWidth / 2, width / 2, lineWidth)
+        ctx.fillRect(left + lineWidth - reach, at(scale.y(e.o)) - lineWidth / 2, reach, lineWidth)
+        ctx.fillRect(left, at(scale.y(e.c)) - lineWidth / 2, reach, lineWidth)
       }
     }
   },

@@ -75,7 +75,8 @@ export function getPointOfIntersection(
   const wantsNearest = type === 1 || (type !== 2 && isInside)
   // Positions on the ray, in lengths from start to end: left, right, top and bottom border.
   const borders = [-start.x / dx, (width - start.x) / dx, -start.y / dy, (height - start.y) / dy]
-  const ahead = borders.filter((position) => position >= 0)
+  // A start on a border doesn't end the ray there.
+  const ahead = borders.filter((position) => position > 0)
   if (ahead.length === 0) return undefined
   const position = wantsNearest ? Math.min(...ahead) : Math.max(...ahead)
   const border = borders.indexOf(position)

@@ -89,6 +89,7 @@ describe('a ray to the border', () => {
     ['up', at(50, 50), at(50, 20), 0, at(50, 0)],
     ['right', at(50, 50), at(60, 50), 0, at(200, 50)],
     ['out of the top', at(100, 50), at(110, 40), 0, at(150, 0)],
+    ['from the edge, into the area', at(0, 50), at(10, 45), 0, at(100, 0)],
     ['to the later border', at(100, 50), at(110, 40), 2, at(200, -50)],
     ['from outside, across the whole area', at(-10, 60), at(0, 50), 0, at(200, -150)],
     ['away from the area', at(210, 110), at(220, 120), 0, undefined],

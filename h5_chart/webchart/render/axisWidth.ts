@@ -8,6 +8,7 @@ import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, YAxis } from '../state/records'
 import { services } from '../state/services'
+import { changeBtnPosition } from './boxButtons'
 
 type Context = CanvasRenderingContext2D
 
@@ -64,5 +65,6 @@ export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: Wid
 /** The plots have been painted for the old width, so they are drawn again with the next frame. */
 export function setAxisWidth(mainPanel: _PanelParam, width: number): void {
   for (const panel of [mainPanel, ...mainPanel.child]) panel.y_axis.width = width
+  changeBtnPosition(mainPanel)
   engine.need_refresh = true
 }

@@ -5,7 +5,6 @@ import { _webchart_panel_maxYaxis_width } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { page } from '../vocabulary/page'
 import { getYaxisTextByprecision, setAxisWidth } from './axisWidth'
-import { changeBtnPosition } from './boxButtons'
 import { gridRows, isOnFoot } from './grid'
 import { webchart_horizontalLine_text_in_yaxis } from './objectTags'
 import { findPanelObjects, type PanelObjects } from './panelObjects'
@@ -32,7 +31,7 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
     if (y <= 0) break
     const price = getValueByY(y, panel)
     widest = Math.max(widest, getYaxisTextByprecision(ctx, price, panel.y_axis).tw ?? 0)
-    if (!isOnFoot(y, panel)) labels.push({ y, text: Number(price) === 0 ? zero : price })
+    if (!isOnFoot(y, panel)) labels.push({ y, text: Number(price) ? price : zero })
   }
   if (widest > _webchart_panel_maxYaxis_width[mainPanel.name]) {
     widenAxis(mainPanel, widest)
@@ -50,7 +49,6 @@ function widenAxis(mainPanel: _PanelParam, width: number): void {
   _webchart_panel_maxYaxis_width[mainPanel.name] = width
   // A countdown may have asked for more than the labels need.
   setAxisWidth(mainPanel, Math.max(width, mainPanel.y_axis.width))
-  changeBtnPosition(mainPanel)
   for (const panel of [mainPanel, ...mainPanel.child]) {
     const ctx = panel.offscreenCanvas.getContext('2d')
     if (ctx) _drawYaxisInPanel(ctx, panel)

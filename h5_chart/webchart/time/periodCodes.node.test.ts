@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getCustomPeriodStatus, getPeriodDate } from './periodCodes'
+import { getCustomPeriodStatus, getPeriodDate, parseTimeString } from './periodCodes'
 
 it.each([
   ['H4', { u: 'H', n: 4, v: 14_400_000, type: 1, luxonType: 'hour' }],
@@ -17,4 +17,9 @@ it.each([
 it('tells the periods that every user has from custom ones', () => {
   const custom = ['H1', 'h1', 'MN1', 'S45', 'M2', 'D2', 'Tick'].filter(getCustomPeriodStatus)
   expect(custom).toEqual(['M2', 'D2', 'Tick'])
+})
+
+it('splits a code into letters and count', () => {
+  expect(['H4', 'MN1', 'Tick'].map((code) => parseTimeString(code, true))).toEqual([['H', 4], ['MN', 1], []])
+  expect(['m15', 'M15'].map((code) => parseTimeString(code))).toEqual([['m', 15], []])
 })

@@ -52,6 +52,12 @@ function parse(code: string): PeriodDate {
   return { u, n, v: n * length, type, luxonType }
 }
 
+/** The letters of a code and its count, such as "H" and 4. Empty for a code of another form, such as "Tick". */
+export function parseTimeString(code: string, ignoresCase = false): [letters: string, count: number] | [] {
+  const [, letters, count] = code.match(ignoresCase ? /^([smhdwn]+)(\d+)$/i : /^([smhdwn]+)(\d+)$/) ?? []
+  return count ? [letters, Number(count)] : []
+}
+
 const standardCodes: ReadonlySet<string> = new Set([
   's1',
   's3',
