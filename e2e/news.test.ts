@@ -146,7 +146,7 @@ test('every language fits the narrowest phone at the largest font, also with an 
     for (let langId = 0; langId <= 16; langId++) {
       const news = kind === 'article' ? article(langId) : opinion(langId)
       const call = {
-        news: { ...news, content: news.content + unruly },
+        news: { ...news, summary: unruly, content: news.content + unruly },
         phoneType: ANDROID,
         langId,
         utc: 0,

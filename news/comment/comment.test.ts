@@ -43,7 +43,7 @@ test('fetches a page and shows it; an empty one changes nothing, a refusal shows
 
 test('of a reader’s mark-up only line breaks and images from the web are let in', () => {
   const Content =
-    'a<br><b onclick="x()">b</b><img class="emoji" src="/e/1.png" onerror="x()" style="width:9em"><img src="data:image/png,x"><a href="https://x.invalid">c</a><script>x()</script>'
+    'a<br><b onclick="x()">b</b><img class="emoji" src="/e/1.png" onerror="x()" style="width:9em"><img src="data:image/png,x"><img src="https://["><a href="https://x.invalid">c</a><script>x()</script>'
   list([comment(1, { Content, Area: '<i>' })])
   expect($('.comments-txt').innerHTML).toBe('a<br>b<img class="emoji" src="/e/1.png">c')
   expect($('.user-address').textContent).toBe('<i>')

@@ -56,7 +56,7 @@ export async function getData({ customerService, ...form }: CommentRequest): Pro
     if (!response.ok) throw new Error(`${path} answered ${response.status}`)
     const answer: { code?: string | number; bodyMessage?: string } | null = await response.json()
     if (!answer?.bodyMessage) return
-    if (Number(answer.code) !== 0) {
+    if (String(answer.code) !== '0') {
       toast('网络异常', 1500, 'bgbg')
       return
     }
@@ -66,6 +66,15 @@ export async function getData({ customerService, ...form }: CommentRequest): Pro
     new Comments({ commentPageData: page.PageDatas, dom: '#comments-details', replyFn() {}, moreReplyFn() {} })
   } catch (failure) {
     console.debug(failure)
+  }
+}
+
+/** The scheme that an address has on a web page; none when no browser could read it. */
+function schemeOf(address: string): string {
+  try {
+    return new URL(address, 'https://relative').protocol
+  } catch {
+    return ''
   }
 }
 
@@ -79,7 +88,7 @@ function commentMarkup(html: string | undefined): DocumentFragment {
     RETURN_DOM_FRAGMENT: true,
   })!
   for (const image of fragment.querySelectorAll('img')) {
-    if (!/^https?:$/.test(new URL(image.getAttribute('src') ?? '', 'https://relative').protocol)) image.remove()
+    if (!/^https?:$/.test(schemeOf(image.getAttribute('src') ?? ''))) image.remove()
   }
   return fragment
 }
@@ -159,7 +168,7 @@ let listening = false
 function listen(): void {
   if (listening) return
   listening = true
-  onTap(document.body, '.reply-btn', (button) => hooks.reply?.(Number.parseInt(button.dataset.id ?? '', 10)))
+  onTap(document.body, '.reply-btn[data-id]', (button) => hooks.reply?.(Number.parseInt(button.dataset.id ?? '', 10)))
   onTap(document.body, '.more-btn', (button) => {
     button.hidden = true
     hooks.more?.(Number.parseInt(button.closest<HTMLElement>('.reply')?.dataset.id ?? '', 10))

@@ -46,7 +46,9 @@ test.each([
 test('a symbol box shows price, rate and the hours outside the market', () => {
   const before = { marketStatusMore: 1, preMarketPrice: 3.5, preMarketChangeRate: 0.0123 }
   const after = { marketStatusMore: 2, afterMarketPrice: 3, afterMarketChangeRate: -0.005 }
-  render({ stockModelList: [stock, { ...stock, ...before }, { ...stock, ...after }, { ...stock, changeRate: null }] })
+  const withoutId = { ...stock, stockId: null as never }
+  const noRate = { ...stock, changeRate: null }
+  render({ stockModelList: [stock, { ...stock, ...before }, withoutId, { ...stock, ...after }, noRate] })
   const boxes = [...document.querySelectorAll('.stock_box')]
   expect(boxes.map((box) => box.querySelector('.symbol_infor')!.textContent)).toEqual([
     '3.460.00%',

@@ -109,9 +109,13 @@ function showCalendarTip({ hasCalendar }: NewsDetail, text: Text): void {
 }
 
 function showStocks(stocks: StockModel[] | null | undefined, text: Text): void {
-  const place = frameBlock('stock_box_app')!
-  for (const { stockId } of stocks ?? []) page.stockIdAll.add(stockId)
-  fill(place, !!stocks?.length && div('stock_boxs', ...stocks.map((stock) => stockBox(stock, text))))
+  // Without an id a symbol has neither quotes nor a page to open.
+  const known = (stocks ?? []).filter(({ stockId }) => stockId)
+  for (const { stockId } of known) page.stockIdAll.add(stockId)
+  fill(
+    frameBlock('stock_box_app')!,
+    known.length > 0 && div('stock_boxs', ...known.map((stock) => stockBox(stock, text))),
+  )
 }
 
 const NUMBER = 'denkuan ltr_arlang'

@@ -4,24 +4,16 @@
  */
 import { exactRange, roundedRange } from './chartRange'
 import { div, el, frameBlock } from './dom'
+import type { MiniKlineData } from './record'
 import { page } from './state'
 import { themeColors } from './theme'
 import { formatDates } from './time'
-
-export interface MiniKlineData {
-  precision: number
-  /** Bar times in seconds. */
-  t: number[]
-  c: (number | string)[]
-  /** The highs say how many points there are. */
-  h: (number | string)[]
-}
 
 const LINE = '#2e8ae6'
 const AREA = ['rgba(70, 155, 240, 0.5)', 'rgba(70, 155, 240, 0)'] as const
 const FEWEST_POINTS = 5
 
-export class MiniChart {
+class MiniChart {
   private data: MiniKlineData = { precision: 0, t: [], c: [], h: [] }
   private prices: number[] = []
   /** The points in sight: the index of the first and how many. */
@@ -125,10 +117,9 @@ export class MiniChart {
       div('denkuan', this.prices[index]!.toFixed(precision)),
       div('', formatDates(t[index]! * 1000, 16, page.langId ?? 0)),
     )
-    // Beside the finger, on the side that has room.
-    const x = this.x(index)
-    const { clientWidth } = this.place
-    this.tip.style.left = x < clientWidth / 2 ? `${x + 10}px` : `${x - 10 - this.tip.offsetWidth}px`
+    // Over the point, but never beyond the chart: on a narrow phone the page would grow with it.
+    const room = this.place.clientWidth - this.tip.offsetWidth
+    this.tip.style.left = `${Math.max(0, Math.min(room, this.x(index) - this.tip.offsetWidth / 2))}px`
   }
 
   private touch(event: TouchEvent): void {

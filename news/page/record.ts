@@ -105,3 +105,13 @@ export interface AnalystOrderState {
   close: number | null
   stockId: string
 }
+
+/** The price history for the opinion card's chart. */
+export interface MiniKlineData {
+  precision: number
+  /** Bar times in seconds. */
+  t: number[]
+  c: (number | string)[]
+  /** The highs say how many points there are. */
+  h: (number | string)[]
+}

@@ -2,10 +2,15 @@
  * The page's one set of values. Each render and the host's calls write it; everything on the page reads it here, and
  * the host and the console read it under the same names on `window`.
  */
-import type { MiniChart } from './miniChart'
-import type { AnalystOrderState } from './record'
+import type { AnalystOrderState, MiniKlineData } from './record'
 
 export const PHONE_TYPE = { IOS: 1, ANDROID: 2 } as const
+
+interface PriceChart {
+  readonly place: HTMLElement
+  show(data: MiniKlineData): void
+  resize(): void
+}
 
 export const page = {
   /** News language id of the last render, 0 to 16. */
@@ -27,7 +32,7 @@ export const page = {
   /** Every video of the article has data. */
   videoFinish: false,
   /** The price chart of the opinion card. */
-  chartData: undefined as MiniChart | undefined,
+  chartData: undefined as PriceChart | undefined,
   /** False for half a second after a tap on a collect button. */
   collectFlag: true,
 }
