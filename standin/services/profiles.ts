@@ -135,7 +135,7 @@ function footprintOf(symbol: MarketSymbol, [start, end]: Pair, height: number, n
 export const profileCalls: Calls = {
   'GET /quotes/customCycle/getVolDistInfo': ({ query, clock }) => {
     const request = read(query, { ...layout, ...market, ...rangeFields }, { name: text, setTime: anything })
-    const [range] = fromSeconds([[request.startTime, request.endTime]])
+    const [range] = fromSeconds([[Math.floor(request.startTime), Math.ceil(request.endTime)]])
     return profileOf(symbolOf(request.symbolId), range, request, clock.now())
   },
 
