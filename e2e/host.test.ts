@@ -28,6 +28,11 @@ interface Session {
 test('a user signs in, changes accounts and leaves, and only whole and matching words count', async () => {
   const chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
+  const ticksFor: string[] = []
+  chart.page.on('console', (line) => {
+    const [, account] = /tick \{accountId: '?(\d*)/.exec(line.text()) ?? []
+    if (account !== undefined) ticksFor.push(account)
+  })
   const session = () => chart.store<Session>('main')
   const tell = (hook: string, argument?: object) => chart.call(hook, ...(argument ? [JSON.stringify(argument)] : []))
   const [{ uid, token, accounts }] = users
@@ -44,6 +49,7 @@ test('a user signs in, changes accounts and leaves, and only whole and matching 
   expect(await session()).toMatchObject({ uid, acctId: '' })
   await tell('logout')
   expect(await session()).toMatchObject({ uid: '' })
+  expect(ticksFor, 'prices are the account’s').toEqual([live.acctId, demo.acctId, '', ''])
   expect((await chart.bars()).length, 'the chart stays').toBeGreaterThanOrEqual(500)
   expect(chart.errors).toEqual([])
   await chart.close()

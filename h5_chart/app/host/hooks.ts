@@ -71,6 +71,7 @@ export function installNativeHooks(): void {
     const socket = quoteSocket()
     if (orvToken !== main.orvToken) socket.updateOrvToken(orvToken)
     Object.assign(main, { orvToken, acctId, bindId })
+    variety.subscribeTicks()
     if (variety.stock.symbolId) {
       variety.getSymbolData().catch(() => {
         // The chart shows the picture for it.
@@ -124,6 +125,7 @@ export function installNativeHooks(): void {
       if (acctId && Number(acctId) !== Number(main.acctId)) return
       forgetAccount()
       Object.assign(main, { orvToken: '', acctId: '', bindId: '', accountInfo: {} })
+      variety.subscribeTicks()
     },
 
     exitChart(): void {
@@ -140,6 +142,7 @@ export function installNativeHooks(): void {
       // The user's last change belongs to the user: it goes out before the session ends.
       chart.saveNow()
       main.clearLoginInfo()
+      variety.subscribeTicks()
       variety.stock.selected = 0
       chart.chartSync = false
       chart.getChartTempList()

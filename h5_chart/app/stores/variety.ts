@@ -103,14 +103,17 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_stock_detail_msg(stock.symbolId ? { [stock.symbolId]: stock as StockDetail } : {}, true)
     },
 
+    /** Ticks come as the trading account has them, so another account subscribes anew. */
+    subscribeTicks(): void {
+      const { symbolId } = this.stock
+      if (symbolId) TickSocket.getInstance().sendSymbolIds(useMainStore().acctId, [symbolId])
+    },
+
     /** Subscribes the symbol and loads what is known of it. */
     getVarietyData(): Promise<Stock | undefined> {
-      const main = useMainStore()
       const { symbolId } = this.stock
-      if (symbolId) {
-        TickSocket.getInstance().sendSymbolIds(main.acctId, [symbolId])
-        QuoteSocket.getInstance(main.orvToken).sendSymbolIds([symbolId])
-      }
+      this.subscribeTicks()
+      if (symbolId) QuoteSocket.getInstance(useMainStore().orvToken).sendSymbolIds([symbolId])
       this.getSnapshotData()
       this.getSymbolData().catch(() => {
         // Told below.
