@@ -15,6 +15,9 @@ function signOfOtherVolume(period: string): 1 | 0 | -1 {
   return type === peiodUnitType.day && n === 1 ? 0 : 1
 }
 
+/** A tick may come without the day's volume or turnover. One such sum would spoil those of all later bars of the day. */
+const known = (sum: number, otherwise = 0): number => (Number.isFinite(sum) ? sum : otherwise)
+
 /** The newest bar after a tick. One that came in a break between sessions (`isInSlot` false) brings no quotes. */
 export function updatedBar(
   bar: KLinePoint,
@@ -25,8 +28,8 @@ export function updatedBar(
 ): KLinePoint {
   const price = tick.c
   const sign = signOfOtherVolume(period)
-  const v = tick.v + sign * (bar.lastVol ?? 0)
-  const a = tick.a + sign * (bar.lastTurnOver ?? 0)
+  const v = known(tick.v + sign * (bar.lastVol ?? 0), bar.v)
+  const a = known(tick.a + sign * (bar.lastTurnOver ?? 0), bar.a)
   // The first tick after a virtual one sets the bar's prices anew.
   const { o, h, l } = bar.type === 0 ? { o: price, h: price, l: price } : bar
   return {
@@ -58,8 +61,8 @@ export function openedBar(previous: KLinePoint, slot: TimeSlot, tick: TickData, 
     t: slot.s,
     te: slot.e,
     ...flat(price),
-    v: tick.v - lastVol,
-    a: tick.a - lastTurnOver,
+    v: known(tick.v - lastVol),
+    a: known(tick.a - lastTurnOver),
     ...changeSince(previous.c, price),
     lastVol,
     lastTurnOver,

@@ -144,6 +144,16 @@ test.each([
   expect(messages.mock.calls).toEqual([[webChart_msgType.LOAD_ONE_KLINE, expect.objectContaining(closed)]])
 })
 
+test('ticks without a volume leave the sums of the day as they are', () => {
+  minutes()
+  feed(tick('10:03:30', 1.2, { v: Number.NaN }))
+  expect(panelPointsMap.p[0]).toMatchObject({ v: 300, a: 600 })
+  feed(tick('10:04:05', 1.2, { v: Number.NaN }))
+  expect(panelPointsMap.p[0]).toMatchObject({ v: 0, a: 0, lastVol: 1000, lastTurnOver: 2000 })
+  feed(tick('10:04:06', 1.2, { v: 1010 }))
+  expect(panelPointsMap.p[0]).toMatchObject({ v: 10, a: 20 })
+})
+
 test('the turnover of a page bar counts for the bars after it', () => {
   chart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
   feed(tick('10:04:05', 1.2, { v: 1010 }))
@@ -221,6 +231,13 @@ test('until the newest history is there a tick only moves the last price; withou
   panelPointsMap.p = []
   feed(tick('10:03:31', 1.26))
   expect(panel._newPrice_obj.c).toBe(1.25)
+})
+
+test('the quotes of the last tick stay while older history comes', () => {
+  const panel = minutes()
+  feed(tick('10:03:30', 1.201))
+  webChart_addPoints(panel, [bar('10:01', minute)], 0)
+  expect(panel._newPrice_obj).toMatchObject({ c: 1.201, buy: 1.2009, sell: 1.2012 })
 })
 
 test('without a prepared slot a tick past the newest bar changes nothing', () => {

@@ -24,8 +24,9 @@ export function webChart_addPoints(
 
   for (const bar of page) bar.a ??= bar.to
   mergePage(bars, page, isOlder, isTickPeriod(panel.period))
-  _set_panel_default_newPrice_options(panel)
+  // An older page tells nothing of the last price, and a bar has no quotes: those of the last tick stay.
   if (isFirst || !isOlder) {
+    _set_panel_default_newPrice_options(panel)
     // What the live feed noted down about slots belongs to the newest bar before this page.
     panel._load_one_line_time_s = undefined
     panel.idx0_timestamp = bars[0].t
