@@ -30,6 +30,7 @@ import {
   webChart_DeletePanel,
   webChart_GetDataAtBothEnds,
   webChart_GetPanelParamByName,
+  webChart_GetPanelSyncInfo,
   webChart_InitDraw,
   webChart_LayoutPanel,
   webChart_msgType,
@@ -102,6 +103,9 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     if (!panel) return
     webChart_refresh_now(panel)
     webChart_SetMainPanelXOffset(panel, place(panel))
+    // A price scale that was set by hand has been fitted to the bars before the view moved.
+    for (const { y_axis } of [panel, ...panel.child]) y_axis.calc_value_finish = false
+    webChart_refresh_now(panel)
   }
 
   /** Nobody waits for these; what went wrong shows on the chart. */
@@ -139,7 +143,10 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     }
     const { name, panelInfo, drawList, updateTime, share, shareId } = saved
     Object.assign(panelData, { panelName: name, needSync: true, updateTime, share, shareId })
-    const panel = webChart_CreatePanelParam(name, { ...structuredClone(panelInfo), cur_utc })
+    const panel = webChart_CreatePanelParam(name, {
+      ...webChart_GetPanelSyncInfo(name, panelInfo as _PanelParam),
+      cur_utc,
+    })
     webChart_CreateKLineDrawObj(panel)
     webChart_InitDraw(structuredClone(drawList), name, true)
     if (panelInfo.stock?.symbolId !== stock.symbolId) {
@@ -151,15 +158,17 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
 
   /** Draws what the host gave with the symbol, so that something shows before any answer. */
   function drawSeed(panel: _PanelParam, stock: Stock, kline: Stock['kline']): boolean {
-    if (kline && chart.currentPeriod.name === 'H1') {
-      webChart_PanelChangePrecision(panel.name, kline.precision ?? Number(stock.precision))
-      webChart_addPoints(panel, columnsToBars(kline), Direction.older)
+    const precision = Number(kline?.precision ?? stock.precision ?? stock.digits)
+    if (Number.isFinite(precision)) webChart_PanelChangePrecision(panel.name, precision)
+    const bars = kline && chart.currentPeriod.name === 'H1' ? columnsToBars(kline) : []
+    if (bars.length > 0) {
+      webChart_addPoints(panel, bars, Direction.older)
       webChart_CalcAllIndexData(panel.name, true)
       webChart_CalcAllDrawObj(panel.name)
       return true
     }
     const close = Number(stock.close)
-    if (!close) return Boolean(kline)
+    if (!close) return false
     const time = Number(stock.time || stock.createTime || Date.now() / 1000) * 1000
     const bar: KLinePoint = {
       t: time,
@@ -172,7 +181,6 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       cha: Number(stock.change) || 0,
       char: Number(stock.changeRate) || 0,
     }
-    webChart_PanelChangePrecision(panel.name, Number(stock.precision))
     webChart_addPoints(panel, [bar], Direction.older)
     return true
   }
@@ -216,7 +224,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     const { symbolId } = stock
     if (!symbolId || symbolId === variety.stock.symbolId) return
     const before = { ...variety.stock }
-    const next = withHistory ? { ...stock } : { ...before, ...stock }
+    const next = { ...stock }
     if (withHistory) {
       const difference = _h_filterDifferentValue(before, next)
       if (difference) {
@@ -230,7 +238,9 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     callNative('changeStock', next)
     variety.updateStock(next, { isChange: true })
     panelData.updateTime = Date.now()
-    eventBus.emit('cancelGetKLineData')
+    // Until the new symbol's first page is there, the bars on screen are the old one's: no page may join them.
+    moveCursor(Date.now(), { newFinish: true, fLoading: true })
+    panelData.initLoaded = false
     unlessFailed(variety.getVarietyData(), () => {
       const { panelName } = chart
       if (!panelName || variety.stock.symbolId !== symbolId) return
@@ -317,7 +327,15 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       replayReloadData()
       return
     }
-    unlessFailed(variety.getSymbolData(), () => unlessFailed(clearDataLoadNew()))
+    unlessFailed(variety.getSymbolData(), () => {
+      const panel = currentPanel()
+      // The symbol was changed, but nothing was known of it until now.
+      if (panel && panel.stock?.symbolId !== variety.stock.symbolId) {
+        webChart_PanelChangeStock(panel.name, { ...variety.stock } as ChartStock)
+        chart.syncUserChart()
+      }
+      unlessFailed(clearDataLoadNew())
+    })
   }
 
   /** What the engine tells, and what it gets for an answer. Messages without a row are for others. */

@@ -1,0 +1,75 @@
+/** Troubles that meet: what a trader does while the network, or the chart, is in an unusual state. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser } from './browser'
+import { ChartPage, gold } from './chartPage'
+import { Hand } from './hand'
+
+const yen = '5602'
+const bitcoin = '5701'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+})
+beforeEach(async () => {
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  await chart.hasBars()
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+const shownSymbol = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
+
+test('a symbol that came back in a tunnel is live after a retry', async () => {
+  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+  await expect.poll(shownSymbol, { timeout: 10_000 }).toBe(yen)
+  await chart.hasBars()
+  standin.control.offline({ ms: 1500 })
+  await chart.page.evaluate(() => {
+    const { webchart_history_center, webChartPanelArray } = Object(window)
+    webchart_history_center.cancel(webChartPanelArray[0].name)
+  })
+  const retry = chart.page.getByText('Please try again')
+  await retry.waitFor()
+  await chart.page.waitForTimeout(1500)
+  await retry.click()
+  await chart.hasBars()
+  expect(await shownSymbol()).toBe(gold)
+  const [, , , , price] = (await chart.bars())[0]
+  await expect.poll(async () => (await chart.bars())[0][4], { timeout: 10_000 }).not.toBe(price)
+})
+
+test('after a jump to the first bars, a price scale set by hand shows them', async () => {
+  await chart.openSymbol(bitcoin)
+  await chart.hasBars()
+  const hand = await Hand.on(chart.page)
+  await hand.swipe(
+    [
+      { x: 370, y: 250 },
+      { x: 370, y: 350 },
+    ],
+    200,
+    100,
+  )
+  await chart.emit('kLineJump', Date.UTC(1990, 0, 1))
+  const isFirstBarInView = () =>
+    chart.page.evaluate(() => {
+      const { getYaxisValue, panelPointsMap, webChartPanelArray } = Object(window)
+      const [panel] = webChartPanelArray
+      const first = panelPointsMap[panel.name]?.at(-1)
+      const row = first?.t < Date.UTC(2016, 0) ? getYaxisValue(first.c, panel) : -1
+      return row > 0 && row < panel.height
+    })
+  await expect.poll(isFirstBarInView, { timeout: 10_000 }).toBe(true)
+})
