@@ -51,8 +51,6 @@ export class ChartDrag implements Gesture {
   move(touch: ChartTouch): boolean {
     if (this.belongsToPage(touch)) return false
     const { panel, trail } = this
-    const mainPanel = webChart_GetMainPanelByPanel(panel)
-    if (mainPanel) webchart_kLineJump_flash.update(mainPanel)
     noteMovement()
     if (engine.customXOffset) {
       // The view has got another position meanwhile: that is where the finger held it last.
@@ -62,6 +60,8 @@ export class ChartDrag implements Gesture {
     trail.push(touch)
     if (trail.length > trailLength) trail.shift()
     webChart_ChangePanelDisplayArea(panel, touch.clientX - this.origin.clientX, touch.clientY - this.origin.clientY)
+    const mainPanel = webChart_GetMainPanelByPanel(panel)
+    if (mainPanel) webchart_kLineJump_flash.update(mainPanel)
     webChart_TryNeedMoreData(panel)
     return true
   }

@@ -2,6 +2,7 @@
 import { webChart_ChangePanelDisplayArea, webChart_EndChangeElemntPos } from '../axes/viewport'
 import { webChart_TryNeedMoreData } from '../bars/historyRequests'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
+import { webchart_kLineJump_flash } from '../render/jumpFlash'
 import { engine, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
@@ -36,7 +37,8 @@ export function stopCoasting(): void {
 
 export function startCoasting(panel: _PanelParam, speed: number): void {
   stopCoasting()
-  if (speed === 0) return
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (speed === 0 || !mainPanel) return
   let step = coastStep({ speed, damping: 1 })
   let stepEnds = performance.now() + stepLength
   let wholeSteps = 0
@@ -53,11 +55,12 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
     // Each frame starts from where the view is: a new bar may have moved it since.
     webChart_ChangePanelDisplayArea(panel, place - travelled, 0)
     webChart_EndChangeElemntPos(panel)
+    webchart_kLineJump_flash.update(mainPanel)
     webChart_TryNeedMoreData(panel)
     engine.need_refresh = true
     travelled = place
     if (share < 1) frame = requestAnimationFrame(go)
-    else webChart_CalcAllIndexData(webChart_GetMainPanelByPanel(panel)?.name ?? '')
+    else webChart_CalcAllIndexData(mainPanel.name)
   }
   frame = requestAnimationFrame(go)
 }

@@ -1,9 +1,7 @@
 /** A touch while a drawing is being made. Taps give it its points, one by one; a brush stroke follows the finger. */
-import { drawTools } from '../objects/dispatch'
 import { isBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
-import { clearOuterAreaOfPanel } from '../render/displayCanvas'
-import { clearDisplayCanvas } from '../state/canvas'
+import { paintDrawingInProgress } from '../render/displayCanvas'
 import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
@@ -25,15 +23,7 @@ export class DrawingInProgress implements Gesture {
   ) {
     if (drawing.status !== webChart_DrawObjStatus.new_one) return
     if (start.panel?.name !== drawing.belong) webChart_sendMsg(webChart_msgType.CROSS_AREA_DRAW)
-    this.paint()
-  }
-
-  private paint(): void {
-    const panel = webChart_GetPanelParamByName(this.drawing.belong)
-    if (!panel || !engine._displayCtx) return
-    clearDisplayCanvas()
-    drawTools(engine._displayCtx, this.drawing, panel)
-    clearOuterAreaOfPanel(panel)
+    paintDrawingInProgress()
   }
 
   move({ clientX, clientY, offsetX, offsetY }: ChartTouch): boolean {
@@ -43,7 +33,7 @@ export class DrawingInProgress implements Gesture {
     this.isStroke ||= Math.abs(clientX - start.clientX) + Math.abs(clientY - start.clientY) > strokeBegins
     if (this.isStroke) {
       setDrawingLastPoint(drawing, panel, offsetX, offsetY)
-      this.paint()
+      paintDrawingInProgress()
     }
     return true
   }

@@ -1,7 +1,8 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { getXaxisIdx, getXValueByIdx, webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_ClearPointsInPanel } from '../panels/clearing'
+import { webchart_kLineJump_flash } from '../render/jumpFlash'
 import { engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
@@ -99,6 +100,21 @@ test('a chart that is let go in motion coasts on, smoothly, until a finger comes
   await frames(3)
   expect(panel.xOffset).toBe(stopped)
   finger.lift()
+})
+
+test('the mark of a jump goes with the chart, under the finger and after it', async () => {
+  let markedAt = 0
+  const update = vi.spyOn(webchart_kLineJump_flash, 'update').mockImplementation(({ xOffset }) => {
+    markedAt = xOffset
+  })
+  const finger = touchAt(x, y)
+  for (let i = 1; i <= 6; i++) finger.moveTo(x - 10 * i, y)
+  expect(markedAt).toBe(2940)
+  finger.lift()
+  await frames(6)
+  expect(panel.xOffset).toBeLessThan(2940)
+  expect(markedAt).toBe(panel.xOffset)
+  update.mockRestore()
 })
 
 test('two fingers zoom by a level for each step, about the bar between them', () => {

@@ -278,6 +278,18 @@ test('taps give a drawing its points, the finger between them nothing', async ()
   expect([engine._curDrawingObj, panel.xOffset, _drawObjArray.length]).toEqual([null, 1000, 1])
 })
 
+test('between two taps the first point stays at its price, whatever the market does', () => {
+  engine._curDrawingToolType = T.SLASH
+  tapAt(160, 60)
+  const price = getValueByY(60, panel)
+  panelPointsMap.A[Math.round((getXValueByIdx(0, panel) - 200) / panel.wItem)].h = 400
+  webChart_refresh_now(panel)
+  const [placed, waiting] = engine._curDrawingObj!.points
+  expect(placed.y).toBeGreaterThan(80)
+  expect(placed.y).toBeCloseTo(getYaxisValue(Number(price), panel), 0)
+  expect(waiting).toMatchObject({ x: placed.x, y: placed.y })
+})
+
 test('a brush draws once the finger has gone more than 5 px', () => {
   engine._curDrawingToolType = T.FREE_LINE_DRAWING
   const finger = touchAt(60, 60)

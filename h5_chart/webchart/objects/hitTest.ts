@@ -49,6 +49,9 @@ function isHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined
   return hit
 }
 
+/** A drawing's own test of visibility knows its panels. */
+const isForPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawType(obj) || obj.draw_where === name
+
 /**
  * A finger comes down: the object under it shows its handles and is remembered in `engine._prev_selected_drawobj`, all
  * others lose theirs. The bars themselves can't be taken. `xInDisplay` and `yInDisplay` in display pixels.
@@ -60,9 +63,7 @@ export function judgeIsMouseInSomeDrawObj(xInDisplay: number, yInDisplay: number
   for (const obj of [..._drawObjArray].reverse()) {
     if (isKLineDrawObj(obj)) continue
     const isHit =
-      !found &&
-      (isDrawType(obj) || obj.draw_where === panel.name) &&
-      isMouseInSomeObj(obj, xInDisplay - panel.x, yInDisplay - panel.y, panel)
+      !found && isForPanel(obj, panel) && isMouseInSomeObj(obj, xInDisplay - panel.x, yInDisplay - panel.y, panel)
     if (isHit) found = obj
     const keepsStatus = obj.status === be_selected || obj.status === edit_ing
     if (!keepsStatus) obj.status = isHit ? be_hover : normal
@@ -106,8 +107,8 @@ export function webChartGetObjByXy(xInHtml: number, yInHtml: number): ObjectAt {
   )
   if (!panel) return { obj: undefined, panel, area: webChartWorkAreaType.UNKNOWN }
   const area = areaWithBorders(panel, x - panel.x, y - panel.y)
-  const isPlot = area === webChartWorkAreaType.DRAW_AREA
-  const obj = isPlot ? _drawObjArray.find((each) => isMouseInSomeObj(each, x - panel.x, y - panel.y, panel)) : undefined
+  const isHere = (obj: DrawObj) => isForPanel(obj, panel) && isMouseInSomeObj(obj, x - panel.x, y - panel.y, panel)
+  const obj = area === webChartWorkAreaType.DRAW_AREA ? _drawObjArray.find(isHere) : undefined
   return { obj, panel, area }
 }
 

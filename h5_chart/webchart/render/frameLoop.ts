@@ -8,6 +8,7 @@ import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 import { page } from '../vocabulary/page'
 import { correctCrosshair } from './crosshair'
+import { paintDrawingInProgress } from './displayCanvas'
 import { webChart_RedrawPanel } from './panelRedraw'
 
 /** The least time in ms between two frames on which the loop draws. */
@@ -55,6 +56,7 @@ export function webChartRefreshPanelAndChild(panel: _PanelParam | undefined): vo
   webChart_RedrawPanel(mainPanel)
   for (const child of mainPanel.child) webChart_RedrawPanel(child)
   correctCrosshair()
+  paintDrawingInProgress()
 }
 
 services.redrawPanel = webChart_RedrawPanel

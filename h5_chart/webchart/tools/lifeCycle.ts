@@ -20,6 +20,7 @@ import { drawToolModules } from '../objects/kinds'
 import { getDrawObjTotalPointNum } from '../objects/toolPoints'
 import { webChart_SetCurrentToolType, webChartCancelCurDrawing } from '../panels/currentTool'
 import { webChart_refresh_now } from '../render/frameLoop'
+import { followChart, rememberTap } from '../render/tappedPoints'
 import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -27,7 +28,6 @@ import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
 import { drawOverType, webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { anchorUnlimitedList, webChart_ToolType as T, textEditorTools } from '../vocabulary/toolTypes'
-import { followChart, rememberTap } from './tappedPoints'
 
 /** How the user ended a drawing that takes any number of points. */
 export const drawEndKind = { DOUBLE_CLICK: 0, CLOSED: 1, RIGHT_CLICK: 2 } as const
@@ -93,7 +93,9 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
     finishDrawingObj(drawing, panel, drawEndKind.CLOSED)
   } else if (needed === 0 || points.length < needed) {
     webChart_sendMsg(webChart_msgType.DRAW_ADD_POINT, drawing)
-    points.push({ x: point.x, y: point.y, yPrice: point.yPrice, ing: 0 })
+    const waiting = { x: point.x, y: point.y, yPrice: point.yPrice, ing: 0 }
+    points.push(waiting)
+    rememberTap(waiting, panel)
   } else {
     finishDrawingObj(drawing, panel)
   }
