@@ -103,6 +103,9 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     if (!panel) return
     webChart_refresh_now(panel)
     webChart_SetMainPanelXOffset(panel, place(panel))
+    // A price scale that was set by hand has been fitted to the bars before the view moved.
+    for (const { y_axis } of [panel, ...panel.child]) y_axis.calc_value_finish = false
+    webChart_refresh_now(panel)
   }
 
   /** Nobody waits for these; what went wrong shows on the chart. */
@@ -324,7 +327,15 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       replayReloadData()
       return
     }
-    unlessFailed(variety.getSymbolData(), () => unlessFailed(clearDataLoadNew()))
+    unlessFailed(variety.getSymbolData(), () => {
+      const panel = currentPanel()
+      // The symbol was changed, but nothing was known of it until now.
+      if (panel && panel.stock?.symbolId !== variety.stock.symbolId) {
+        webChart_PanelChangeStock(panel.name, { ...variety.stock } as ChartStock)
+        chart.syncUserChart()
+      }
+      unlessFailed(clearDataLoadNew())
+    })
   }
 
   /** What the engine tells, and what it gets for an answer. Messages without a row are for others. */
