@@ -75,7 +75,8 @@ test('a drawing that was added, moved and deleted goes back and forth through th
   expect(seen(cancel)).toEqual(states)
   expect(seen(redo)).toEqual([...states].reverse())
   cancel()
-  expect(webChart_GetObjByName(line.name)?.status).toBe(webChart_DrawObjStatus.be_selected)
+  const selected = { status: webChart_DrawObjStatus.be_selected, points: [{ ing: 1 }] }
+  expect(webChart_GetObjByName(line.name)).toMatchObject(selected)
 })
 
 test('a closed sub-panel comes back at its place, with everything that was on it', () => {

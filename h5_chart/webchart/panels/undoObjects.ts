@@ -39,6 +39,7 @@ function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | unde
   convertPanelIdxPrice2PanelXy(obj, panel)
   webChartUnselectedAll()
   obj.status = webChart_DrawObjStatus.be_selected
+  for (const point of obj.points) point.ing = 1
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
 }
 

@@ -72,6 +72,11 @@ test('of the two border points, the one ahead is found, also straight up', () =>
   expect(tool.findRightSidePoint(at(10, 90), at(50, 40), [at(0, 9), at(300, 9)])).toEqual(at(0, 9))
 })
 
+test('the foot of a perpendicular, also on an upright line and on one without length', () => {
+  const feet = [at(20, 10), at(10, 30), at(10, 10)].map((b) => tool.findIntersectionPoint(at(10, 10), b, at(15, 25)))
+  expect(feet).toEqual([at(15, 10), at(10, 25), at(10, 25)])
+})
+
 test('handles reach 12 px, the first one wins, and a number counts once whether it is text or not', () => {
   drawing.points = [at(50, 50), at(60, 50)]
   expect([tool.mouse_isIn_point(62, 62, drawing), drawing.edit_status]).toEqual([true, 0])

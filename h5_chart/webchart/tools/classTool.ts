@@ -86,6 +86,8 @@ export abstract class Chart_DrawTools_common_channel implements DrawTool {
   /** The foot of the perpendicular from `c` onto the line through `a` and `b`. */
   findIntersectionPoint(a: Point, b: Point, c: Point): Point {
     const [dx, dy] = [b.x - a.x, b.y - a.y]
+    // Points that lie on each other count as upright, too.
+    if (dx === 0) return { x: a.x, y: c.y }
     const along = ((c.x - a.x) * dx + (c.y - a.y) * dy) / (dx * dx + dy * dy)
     return { x: a.x + along * dx, y: a.y + along * dy }
   }
