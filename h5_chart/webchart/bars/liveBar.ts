@@ -54,7 +54,9 @@ export function updatedBar(
 /** The bar that a tick opens in the slot after `previous`. */
 export function openedBar(previous: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
   const price = tick.c
-  const startsDay = getPeriodDate(period).v >= DAY || tick.tickVol === tick.v
+  // Within a day the sum never falls; when it has, the day's first tick went by unseen.
+  const isFirstOfDay = tick.tickVol === tick.v || tick.v < (previous.lastVol ?? 0)
+  const startsDay = getPeriodDate(period).v >= DAY || isFirstOfDay
   const lastVol = startsDay ? 0 : (previous.lastVol ?? 0) + previous.v
   const lastTurnOver = startsDay ? 0 : (previous.lastTurnOver ?? 0) + (previous.a ?? 0)
   return {

@@ -122,6 +122,7 @@ test.each([
   { day: 'the same volume', v: 1000, tickVol: 1, expected: { v: 0, lastVol: 1000 } },
   { day: 'a higher volume', v: 1010, tickVol: 10, expected: { v: 10, lastVol: 1000 } },
   { day: 'its first tick', v: 10, tickVol: 10, expected: { v: 10, lastVol: 0 } },
+  { day: 'begun unseen', v: 30, tickVol: 10, expected: { v: 30, lastVol: 0 } },
 ])('a tick in the next slot opens a bar; the day has $day', ({ v, tickVol, expected }) => {
   const messages = vi.fn()
   const panel = minutes()
