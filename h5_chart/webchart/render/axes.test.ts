@@ -79,6 +79,13 @@ describe('the price axis', () => {
     expect([main.y_axis.width, sub.y_axis.width]).toEqual([76, 76])
   })
 
+  test('a panel that is added later has its bars under those of the chart', () => {
+    webchart_changePanel_yAxisWidth(main, { toWidth: 60 })
+    const sub = addSubPanel()
+    webChart_refresh_now(main)
+    expect([main.y_axis.width, sub.y_axis.width]).toEqual([76, 76])
+  })
+
   test('drawings and levels are tagged with their prices', () => {
     const at = (yPrice: number) => ({ x: 0, y: 0, t: newest - 3_600_000, yPrice })
     addDrawing(T.HORIZONTAL_LINE, { points: [at(101.5)] })

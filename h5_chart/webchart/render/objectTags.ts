@@ -57,6 +57,8 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
     const text = (Number(value) || 0).toFixed(y_axis.precision)
     const top = getYaxisValue(value, panel) - h / 2
     const w = textWidth(ctx, text) + 2 * margin
+    // The end of a longer label behind the tag would read as further digits of its value.
+    ctx.clearRect(x, top, y_axis.width, h)
     _draw_round_rect(ctx, { x, y: Math.round(top), w, h, r: webChart_FrameParam.radius }, { fill: lineColor })
     setContext(ctx, { fillStyle: '#ffffff' })
     ctx.fillText(text, x + margin, top + margin)

@@ -71,10 +71,11 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
 
 /** All panels of a chart have a price axis of the same width, so that their plots stay aligned. */
 function takeSharedAxisWidth(panel: _PanelParam, mainPanel: _PanelParam): void {
-  const shared = _webchart_panel_maxYaxis_width[mainPanel.name]
-  if (!shared) {
-    _webchart_panel_maxYaxis_width[mainPanel.name] = panel.y_axis.width
-  } else if (shared > panel.y_axis.width) {
+  const widestLabel = _webchart_panel_maxYaxis_width[mainPanel.name]
+  if (!widestLabel) _webchart_panel_maxYaxis_width[mainPanel.name] = panel.y_axis.width
+  // A countdown may have widened the main panel before this panel was added.
+  const shared = Math.max(widestLabel || 0, mainPanel.y_axis.width)
+  if (shared > panel.y_axis.width) {
     panel.y_axis.width = shared
     changeBtnPosition(panel)
   }
