@@ -3,7 +3,7 @@ import { div, el, fill, frameBlock, show, span } from './dom'
 import { ENGLISH, langeuageText, mhost } from './languages'
 import { articleMarkup, titleMarkup } from './markup'
 import { boxImages, completeAddresses, prepareImages, prepareVideos } from './media'
-import type { NewsAuthor, NewsDetail, TopicColumn } from './record'
+import type { NewsAuthor, NewsDetail, Picture, TopicColumn } from './record'
 import { page } from './state'
 import type { NewsTexts } from './texts'
 import { timeAgo } from './time'
@@ -32,12 +32,21 @@ export function showPublication(news: NewsDetail, langId: number, source?: strin
   }
 }
 
+const emptyPicture = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>'
+
+/** A picture that is missing leaves its place plain, without the browser's sign for a broken image. */
+function headPicture(picture: Picture | undefined): HTMLImageElement {
+  const image = el('img', '', { src: picture?.url || emptyPicture, alt: '' })
+  image.addEventListener('error', () => image.setAttribute('src', emptyPicture), { once: true })
+  return image
+}
+
 const authorEntry = ({ id, authorType, headImage, authorName }: NewsAuthor, className: string) =>
   el(
     'div',
     `${className} author_bts`,
     { 'data-id': id, 'data-type': authorType },
-    el('img', '', { src: headImage?.url, alt: '' }),
+    headPicture(headImage),
     span('resource', authorName),
   )
 
@@ -50,7 +59,7 @@ export function showTopics(topics: TopicColumn[] | null | undefined, text: Text)
   const boxes = topics.map(({ id, headImage, authorName }) =>
     div(
       'opinion_box',
-      div('img_box', el('img', '', { src: headImage?.url, alt: '' })),
+      div('img_box', headPicture(headImage)),
       el('h3', 'topic_title', {}, authorName),
       el('div', 'go_topic', { 'data-id': id, role: 'button' }, text('uilib_look_over')),
     ),

@@ -3,7 +3,7 @@
  * the names that the host and other scripts use on the page and listens for taps.
  */
 import { setHtmlText, symbolStr } from './articlePage'
-import { analyst, doAnalystQua, firstHtmlDom, placeEntryLabels } from './card'
+import { analyst, doAnalystQua, firstHtmlDom, placeEntryLabels, speedAdmissionClass } from './card'
 import { getpageHeight, h5pageHeight, setSize } from './height'
 import { doNativeMethod } from './host'
 import { langeuageText, langName, mhost } from './languages'
@@ -63,6 +63,7 @@ const helpers = {
   doAnalystQua,
   firstHtmlDom,
   analyst,
+  speedAdmissionClass,
   initChart,
 }
 
