@@ -172,6 +172,14 @@ test('taps outside the plot, on another panel, with a pointer tool or without ba
   expect(engine).toMatchObject({ _curDrawingObj: null, _curDrawingToolType: T.CROSSHAIR })
 })
 
+test('a drawing whose panel has been closed is given up with the next tap', () => {
+  webChart_SetCurrentToolType(T.SLASH)
+  tap(...placeOf(20, 100))
+  engine._curDrawingObj!.belong = 'closed'
+  tap(...placeOf(10, 100))
+  expect(engine).toMatchObject({ _curDrawingObj: null, _curDrawingToolType: T.CROSSHAIR })
+})
+
 test.each<[string, number, number, number, boolean]>([
   ['weak, 50 px above the high', magnetType.WEAK, 20, 50, true],
   ['weak, 51 px above the high', magnetType.WEAK, 20, 51, false],

@@ -49,10 +49,11 @@ export function dotToolsPointIsDrawingObj(
     return
   }
   const drawing = engine._curDrawingObj ?? startDrawing(panel)
-  const ownPanel = webChart_GetPanelParamByName(drawing?.belong)
-  if (drawing && ownPanel && isXyInPanelDrawArea(x, y, ownPanel)) {
-    addNewPointAndJudgeIfDrawOver(drawing, ownPanel, x, y)
-  }
+  if (!drawing) return
+  const ownPanel = webChart_GetPanelParamByName(drawing.belong)
+  // The panel on which it began may have been closed: the chart must not wait for its next point for ever.
+  if (!ownPanel) webChartCancelCurDrawing(drawOverType.OTHER)
+  else if (isXyInPanelDrawArea(x, y, ownPanel)) addNewPointAndJudgeIfDrawOver(drawing, ownPanel, x, y)
 }
 
 function startDrawing(panel: _PanelParam): DrawObj | undefined {
