@@ -100,7 +100,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       if (Array.isArray(stored)) list = stored
     }
     for (const { drawList } of list) {
-      for (const obj of drawList ?? []) compatiblePeriodListWithSyncDrawing(obj)
+      for (const obj of drawList?.filter(Boolean) ?? []) compatiblePeriodListWithSyncDrawing(obj)
     }
     // A chart that was saved while the server was asked is newer than its answer, and the server doesn't have it yet.
     const recent = isLocal ? [] : chart.panelList.filter(({ updateTime }) => updateTime >= askedAt)

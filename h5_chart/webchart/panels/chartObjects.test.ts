@@ -90,7 +90,7 @@ test('a saved chart comes back with its panels, and a broken indicator does not 
   // A day later: 24 newer bars stand in front of the stroke's.
   const again = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' }, volume_visibility: true })
   panelPointsMap.A = makeBars(200, bars[0].t + 24 * hour)
-  webChart_InitDraw([damaged as DrawObj, ...saved], 'A')
+  webChart_InitDraw(JSON.parse(JSON.stringify([null, damaged, ...saved])), 'A')
   expect(again.child.map(({ name }) => name)).toEqual([rsi.draw_where])
   const restored = webChart_GetAllDrawIndexFromPanel('A')
   expect(restored.map(({ type }) => type).sort()).toEqual(

@@ -21,7 +21,8 @@ export function webChart_InitDraw(
   if (!mainPanel) return
   webchart_show_mainPanel_volumn(mainPanel)
   if (!objects?.length) return
-  for (const saved of objects) restoreObject(_webchart_obj_copy(saved, true), mainPanel)
+  // A damaged list may have holes.
+  for (const saved of objects.filter(Boolean)) restoreObject(_webchart_obj_copy(saved, true), mainPanel)
   webChart_refresh_now(mainPanel)
   if (!noSync) webChartRecordNewOperation()
 }
