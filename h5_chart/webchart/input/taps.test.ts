@@ -8,6 +8,7 @@ import { editGraph } from '../paint/dragStep'
 import { isMouseIn } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_ClearPointsInPanel } from '../panels/clearing'
+import { webChart_ToggleFullScreen } from '../panels/fullScreen'
 import '../panels/undoObjects'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
@@ -16,7 +17,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { webChart_DrawObjStatus as status, webChart_msgType } from '../vocabulary/enumerations'
+import { fullScreenMode, webChart_DrawObjStatus as status, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 let panel: _PanelParam
@@ -177,6 +178,14 @@ test('while a point is held, the other one keeps its price and time, whatever th
 test.each([
   ['the bars go', () => webChart_ClearPointsInPanel('A'), true],
   ['undo takes it', () => webchart_history_center.cancel('A'), false],
+  [
+    'the phone turns',
+    () => {
+      webChart_ToggleFullScreen(fullScreenMode.VERTICAL)
+      webChart_ToggleFullScreen(fullScreenMode.NONE)
+    },
+    true,
+  ],
 ])('a held drawing keeps its prices and times when %s', (_, happens, stays) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   webchart_history_center.set('A', line.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: line, panelParam: panel })

@@ -2,7 +2,7 @@
 import { webChartUnselectedAll } from '../objects/selection'
 import { getwebchartCurrentStockMainPanel, webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
-import { webchartSetCanvasPixelRatio } from '../state/canvas'
+import { clearDisplayCanvas, webchartSetCanvasPixelRatio } from '../state/canvas'
 import { _webchart_panel_maxYaxis_width, engine, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
@@ -30,6 +30,9 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   container?.classList.remove('chart-full', 'chart-full-v', 'chart-full-h')
   const mainPanel = getwebchartCurrentStockMainPanel()
   webChart_clearCrossLine(mainPanel)
+  // Under the finger that holds it, a drawing would jump to another price and time.
+  engine._curEditDrawObj = null
+  clearDisplayCanvas()
   webChartUnselectedAll()
   services.hideIntroduce()
   if (mode === fullScreenMode.NONE || !container) return
