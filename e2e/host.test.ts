@@ -134,3 +134,17 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   expect(await (await lastSave).allHeaders()).toMatchObject({ uid: user.uid })
   await chart.close()
 })
+
+test('testers see the console on the phone when they ask for it', async () => {
+  const chart = await ChartPage.open(browser, standin)
+  const shown = chart.page.locator('#debug-console')
+  expect(await shown.isVisible()).toBe(false)
+  await chart.page.evaluate(() => {
+    Object(window).debugConsole.show()
+    console.warn('<b>late</b>', { line: 2 })
+  })
+  const text = await shown.innerText()
+  expect(text).toMatch(/^version:/)
+  expect(text).toContain('<b>late</b> {"line":2}')
+  await chart.close()
+})

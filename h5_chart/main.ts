@@ -1,3 +1,4 @@
 /** The page's start order: its environment, the engine, the app. */
+import './debugConsole'
 import './env'
 import './app/main'

@@ -1,7 +1,7 @@
 /** The tick socket: live ticks and market status of the symbols that a page asks for, as binary frames of JSON. */
 import type { WebSocket } from 'ws'
 import type { Clock } from '../clock'
-import { read, text } from '../fields'
+import { anything, read, text } from '../fields'
 import { statusOf, type Tick, ticksBetween } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import { quoteOf } from '../services/quotes'
@@ -44,7 +44,7 @@ export class TickFeed {
     socket.on('close', () => this.listeners.delete(listener))
     socket.on('message', (frame) => {
       try {
-        const ids = read(JSON.parse(String(frame)), { accountId: text, t: text }).t.split('|')
+        const ids = read(JSON.parse(String(frame)), { accountId: anything, t: text }).t.split('|')
         const unknown = ids.find((id) => !symbolById(id))
         if (unknown !== undefined) throw new Error(`No symbol has the id "${unknown}".`)
         listener.symbols = ids.map((id) => symbolById(id)!)
