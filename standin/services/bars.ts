@@ -49,8 +49,10 @@ function findBars(request: BarRequest, time: number, now: number) {
   if (symbol.state === 'unsupported') throw new Refusal('This symbol is not supported.', '1006805')
   const period = periodOf(peiod, periodNum)
   const bars = pageOf(symbol, { period, direction: type === 0 ? 'older' : 'newer', time, size, now })
-  if (bars.length === 0) throw noBars()
-  return { symbol, period, bars, today: lastTick(symbol, now)! }
+  const today = lastTick(symbol, now)
+  // A symbol that hasn't traded yet has an empty week all the same.
+  if (bars.length === 0 || !today) throw noBars()
+  return { symbol, period, bars, today }
 }
 
 /** What both kinds of pages share. */
