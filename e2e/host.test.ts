@@ -85,6 +85,7 @@ test('the look follows the host, whichever part of it changes', async () => {
   expect(await look()).toEqual([false, 'en', 'ltr', '#e63c51', '#e63c51'])
   await chart.call('updateData', JSON.stringify({ lang: 'ar', fallColor: '#00a480' }))
   expect(await look()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
+  await expect.poll(() => chart.page.evaluate(() => Object(window).webchart_current_lang)).toBe('ar')
   await chart.close()
 })
 

@@ -99,8 +99,12 @@ export const useMainStore = defineStore('main', {
       const row = languageTable.find(({ value }) => value === code)
       if (!row) return
       this.lang = row.value
-      engine.webchart_current_lang = row.value
-      switchLanguage(row.value)
+      // The canvas writes dates in the language's form with words from its texts: both change at once.
+      switchLanguage(row.value).then(() => {
+        if (this.lang !== row.value) return
+        engine.webchart_current_lang = row.value
+        engine.need_refresh = true
+      })
     },
 
     clearLoginInfo(): void {

@@ -37,10 +37,11 @@ const isOverAxis = (position: number, edge: number, band: number) => position >=
 /** What the crosshair said when it was drawn last. */
 let drawnFor = ''
 
-/** The price, the bar and the places of the axes that a crosshair shows at a place of the display canvas. */
+/** What a crosshair's tips depend on at a place of the display canvas. */
 function readingAt(panel: _PanelParam, x: number, y: number): string {
   const { e: bar, x: slotX } = commom_getElementByX(x - panel.x, panel)
-  return [getValueByY(y - panel.y, panel), slotX, bar?.t, panel.y_axis.width].join()
+  const price = getValueByY(y - panel.y, panel)
+  return [price, slotX, bar?.t, panel.y_axis.width, engine.webchart_current_lang].join()
 }
 
 /** Draws the crosshair at a place of the display canvas, which lies in `panel`, and shows the bar's values. */
