@@ -9,6 +9,7 @@ import { isMouseIn } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_ClearPointsInPanel } from '../panels/clearing'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
+import { webChart_LayoutPanel } from '../panels/layout'
 import '../panels/undoObjects'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
@@ -47,6 +48,8 @@ beforeAll(() => {
 })
 beforeEach(() => {
   panel = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
+  // A test before may have left the container as high as in full screen.
+  webChart_LayoutPanel(panel)
   panelPointsMap.A = makeBars(500)
   webChart_SetMainPanelXOffset(panel, 1000)
   webChart_refresh_now(panel)
