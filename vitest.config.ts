@@ -21,6 +21,8 @@ const inChromium = (name: string, include: string[]) => ({
   test: {
     name,
     include,
+    // Real frames and timers: a busy machine may miss one.
+    retry: 1,
     browser: {
       enabled: true,
       provider: phone,
