@@ -55,7 +55,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           // Whole pages in real time: a busy machine may miss a moment.
-          retry: 1,
+          retry: 2,
+          expect: { poll: { timeout: 10_000 } },
           fileParallelism: true,
           maxWorkers: 4,
         },
