@@ -3,24 +3,19 @@
  * that the time axis has prepared for it.
  */
 import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
-import { getXaxisIdx, webChart_SetMainPanelXOffset } from '../axes/viewport'
+import { getXaxisIdx } from '../axes/viewport'
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { barOfTick, openedBar, updatedBar } from '../bars/liveBar'
 import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
-import { isBrushStroke } from '../objects/drawObj'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
-import { _drawCrossLine } from '../render/crosshair'
 import { refreshLegendSoon } from '../render/legendValues'
 import { engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
-import {
-  webChart_GetAllDrawIndexFromPanel,
-  webChart_GetMainPanelByPanel,
-  webChart_GetPanelParamByName,
-} from '../state/lookups'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
 import { type IndexNewDataType, indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
+import { keepPlacesAtNewBar } from './newBar'
 
 type Numeric = number | string | null | undefined
 
@@ -203,16 +198,7 @@ function notify(
   calcDrawNewData(panel, kind, { point, originTick })
 }
 
-/** After a new bar: all that counts from the newest one moves on, and a user who looks at older bars keeps them in view. */
 function followNewBar(panel: _PanelParam, point: TickData, originTick: readonly unknown[] | undefined): void {
   notify(panel, indexNewDataType.ADD, point, originTick)
-  for (const drawing of webChart_GetAllDrawIndexFromPanel(panel.name)) {
-    if (!isBrushStroke(drawing)) continue
-    for (const anchor of drawing.points) anchor.xIdx = (anchor.xIdx ?? 0) + 1
-  }
-  if (panel.first_element_idx > 0) webChart_SetMainPanelXOffset(panel, panel.xOffset + panel.wItem)
-  const pointer = engine.webchartContainerAreaMouseMove_event
-  if (!engine.showCrossLine || !pointer) return
-  const { offsetX, offsetY } = pointer
-  _drawCrossLine(webChart_GetPanelParamByCoordinate(offsetX, offsetY).e, offsetX, offsetY)
+  keepPlacesAtNewBar(panel)
 }

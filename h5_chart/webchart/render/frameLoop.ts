@@ -46,15 +46,16 @@ export function webChart_refresh_now(panel?: _PanelParam): void {
   else webChartRefreshAll()
 }
 
-export function webChartRefreshAll(): void {
-  for (const panel of webChartPanelArray) webChart_RedrawPanel(panel)
-}
+export const webChartRefreshAll = (): void => redraw(webChartPanelArray)
 
 export function webChartRefreshPanelAndChild(panel: _PanelParam | undefined): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
-  if (!mainPanel) return
-  webChart_RedrawPanel(mainPanel)
-  for (const child of mainPanel.child) webChart_RedrawPanel(child)
+  if (mainPanel) redraw([mainPanel, ...mainPanel.child])
+}
+
+/** Draws panels, and brings what lies over them in line. */
+function redraw(panels: readonly _PanelParam[]): void {
+  for (const panel of panels) webChart_RedrawPanel(panel)
   correctCrosshair()
   paintDrawingInProgress()
 }

@@ -8,7 +8,7 @@ import { crispPen } from '../paint/crisp'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
 import { textWidth } from '../paint/text'
-import { engine } from '../state/engine'
+import { engine, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, LineStyle } from '../state/records'
 import { services } from '../state/services'
 import { webChart_FrameParam } from '../state/themes'
@@ -142,7 +142,8 @@ export function createFinishTimeRunner(panel: _PanelParam, finishTime: string | 
 }
 
 function refreshEverySecond(frameTime: number): void {
-  if (!finishTimePanel) {
+  if (!finishTimePanel || !webChartPanelArray.includes(finishTimePanel)) {
+    finishTimePanel = null
     isRunning = false
     lastRunnerSecond = undefined
     return

@@ -3,15 +3,14 @@
  * queue of bars, the speed and the simulated account.
  */
 import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
-import { webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { isBrushStroke } from '../objects/drawObj'
+import { keepPlacesAtNewBar } from '../live/newBar'
 import { calcIndexNewData } from '../objects/indicatorUpdates'
 import { _drawCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _draw_top_left_hocl_text } from '../render/legendValues'
 import { engine, panelPointsMap } from '../state/engine'
-import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
 
@@ -35,12 +34,7 @@ export function webChart_replayAddOnePoint(
   panel.new_data_count++
   useUpSlots(panel, point)
   calcIndexNewData(panel, indexNewDataType.ADD, { point })
-  for (const drawing of webChart_GetAllDrawIndexFromPanel(panelName)) {
-    if (!isBrushStroke(drawing)) continue
-    for (const anchor of drawing.points) anchor.xIdx = (anchor.xIdx ?? 0) + 1
-  }
-  // Who looks at older bars keeps them in view.
-  if (panel.first_element_idx > 0) webChart_SetMainPanelXOffset(panel, panel.xOffset + panel.wItem)
+  keepPlacesAtNewBar(panel)
   webChart_refresh_now(panel)
   _draw_top_left_hocl_text(panel)
   redrawCrosshair()

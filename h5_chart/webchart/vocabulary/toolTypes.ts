@@ -332,8 +332,6 @@ export const webChart_ToolType = {
   KLINE_EVENT: 2200,
 } as const
 
-export type ToolType = (typeof webChart_ToolType)[keyof typeof webChart_ToolType]
-
 interface Typed {
   readonly type: number
 }
