@@ -6,6 +6,9 @@
  * operations matters.
  */
 
+import { getValueByType } from '../objects/indicatorOptions'
+import type { KLinePoint } from '../state/records'
+
 type Numbers = readonly number[]
 
 export const AverageMethod = { SIMPLE: 1, EXPONENTIAL: 2, SMOOTHED: 3, LINEAR_WEIGHTED: 4 } as const
@@ -81,6 +84,20 @@ export function getValueByCalMode(
     default:
       return undefined
   }
+}
+
+/** The prices that an `applyTo` setting names. */
+export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[] =>
+  bars.map((bar) => getValueByType(bar, applyTo) ?? Number.NaN)
+
+/** The averages of all prices or, with that of the bar before the newest, the newest alone. */
+export function averages(prices: Numbers, period: number, calMode: number, previous?: number): number[] {
+  if (previous === undefined) return getValueByCalMode(prices, period, calMode) ?? []
+  const [price] = prices
+  const factor = 2 / (period + 1)
+  if (calMode === AverageMethod.EXPONENTIAL) return [price * factor + previous * (1 - factor)]
+  if (calMode === AverageMethod.SMOOTHED) return [(previous * (period - 1) + price) / period]
+  return getValueByCalMode(prices.slice(0, period), period, calMode) ?? []
 }
 
 /** The deviation of the prices of each window from its average. */

@@ -1,14 +1,62 @@
-/** Indicators whose values stand as bars on a zero line. */
+/** The plot of a series as bars that stand on zero. */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
+import { widenRange } from '../bars/valueRange'
 import { setContext } from '../paint/lineStyle'
-import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { _draw_single_inflection_point } from '../paint/primitives'
+import type { _PanelParam, IndexData, Point } from '../state/records'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import type { IndexStyleItem } from '../vocabulary/indexOptions'
+import type { IndexBar, Plot, View } from './indicator'
 import { shock_cache_point_step } from './painters'
-import { isOnShapes } from './series'
+import { legendValue } from './series'
 
-/** A value at the bar with the index `x`. */
-export type IndexBar = Point
+/** `styles` tells for each style which bars wear it; the legend shows a value for each, "N/A" where the bar wears another. */
+export function histogram<Name extends string>(
+  series: Name,
+  styles: Readonly<Record<string, (bar: IndexBar) => boolean>>,
+): Plot<Name> {
+  const barsIn = (data: IndexData): readonly IndexBar[] => data[series] ?? []
+  const visible = ({ data, firstIndex, lastIndex }: View) => {
+    const { begin = 0 } = data
+    return barsIn(data).slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))
+  }
+
+  return {
+    series,
+
+    widen(range, view) {
+      for (const { y } of visible(view)) widenRange(range, y)
+    },
+
+    paint(ctx, view, scalePanel) {
+      const { obj, panel } = view
+      const bars = visible(view)
+      const handles = Object.entries(styles).flatMap(([style, wears]) =>
+        drawIndexRect(ctx, bars.filter(wears), view.styles[style], panel, scalePanel),
+      )
+      if (obj.status !== webChart_DrawObjStatus.be_selected) return
+      for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
+    },
+
+    shapes(view, scalePanel) {
+      const { wItemRect: width } = view.panel
+      const zero = getYaxisValue(0, scalePanel)
+      return visible(view).map((bar) => {
+        const end = getYaxisValue(bar.y, scalePanel)
+        const left = getXValueByIdx(bar.x, view.panel) - width / 2
+        return { x: left, y: Math.min(end, zero), width, height: Math.abs(end - zero) }
+      })
+    },
+
+    legend({ obj, data, styles: looks }, index) {
+      const bar = barsIn(data)[index - (data.begin ?? 0)]
+      return Object.entries(styles).map(([style, wears]) =>
+        legendValue(obj, bar && wears(bar) ? bar.y : undefined, looks[style].lineColor),
+      )
+    },
+  }
+}
 
 /** Paints one bar from each value to zero, in the style's colour. Returns the places of the selection's handles. */
 export function drawIndexRect(
@@ -32,19 +80,4 @@ export function drawIndexRect(
     if (bar.x % step === 0) handles.push({ x, y })
   }
   return handles
-}
-
-/** Whether a point of the panel lies on one of the visible bars. */
-export function isOnBars(x: number, y: number, obj: DrawObj, panel: _PanelParam, bars: readonly IndexBar[]): boolean {
-  const { first_element_idx: first, last_element_idx: last, wItemRect: width } = panel
-  return isOnShapes(x, y, obj, panel, (scalePanel) =>
-    bars
-      .filter((bar) => bar.x >= first && bar.x <= last)
-      .reverse()
-      .map((bar) => {
-        const top = getYaxisValue(Math.max(bar.y, 0), scalePanel)
-        const height = getYaxisValue(Math.min(bar.y, 0), scalePanel) - top
-        return { x: getXValueByIdx(bar.x, panel) - width / 2, y: top, width, height }
-      }),
-  )
 }

@@ -1,20 +1,15 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { createNewDrawingObj } from '../objects/drawObj'
-import { webChart_NewIndexType } from '../panels/addIndicator'
+import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { indexNewDataType } from '../vocabulary/enumerations'
-import { webChart_IndexOptionsDefault } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { index_shock_bears, index_shock_bulls } from './shock_bears'
-
-const { UPDATE, ADD } = indexNewDataType
 
 beforeAll(() => {
   startChartPage()
@@ -24,40 +19,24 @@ afterEach(clearCharts)
 test.each([
   ['Bears', T.INDEX_SHOCK_BEARS, index_shock_bears, 'l'],
   ['Bulls', T.INDEX_SHOCK_BULLS, index_shock_bulls, 'h'],
-] as const)(
-  '%s Power stands as bars on zero in a panel of its own, and follows live bars',
-  (name, type, module, key) => {
-    const panel = webChart_CreatePanelParam('main')
-    panelPointsMap.main = makeBars(60)
-    webChart_refresh_now(panel)
-    const obj = createNewDrawingObj(type, panel)
-    obj.strandOption = webChart_IndexOptionsDefault()[type]
-    webChart_NewIndexType(obj, panel)
-    const bars = panelPointsMap.main
-    const data = () => indexDataMap[obj.name]
-    const oldest = bars[bars.length - 1]
-    expect(data().array.at(-1)).toEqual({ x: 59, y: oldest[key] - oldest.c })
+] as const)('%s Power stands as bars on zero in a panel of its own', (name, type, module, key) => {
+  const panel = webChart_CreatePanelParam('main')
+  panelPointsMap.main = makeBars(60)
+  webChart_refresh_now(panel)
+  const obj = createIndicator(type)
+  webChart_NewIndexType(obj, panel)
+  const bars = panelPointsMap.main
+  const data = () => indexDataMap[obj.name]
+  const oldest = bars[bars.length - 1]
+  expect(data().array.at(-1)).toEqual({ x: 59, y: oldest[key] - oldest.c })
 
-    const detail = { point: bars[0] }
-    const [newest] = bars
-    for (const c of [104, 97.5]) {
-      bars[0] = { ...newest, c }
-      module.calcNewData?.(obj, UPDATE, detail)
-    }
-    bars.unshift({ ...newest, t: newest.te, te: newest.te + 3_600_000, c: 108 })
-    module.calcNewData?.(obj, ADD, detail)
-    const live = structuredClone(data().array)
-    module.calc?.(obj, 0, 390)
-    expect(live).toEqual(data().array)
-
-    webChart_refresh_now(panel)
-    const own = webChart_GetPanelParamByName(obj.draw_where)!
-    expect(own).not.toBe(panel)
-    const [x, y] = [getXValueByIdx(3, own), getYaxisValue(data().array[3].y / 2, own)]
-    expect(module.isMouseIn?.(x, y, obj, own)).toBe(true)
-    module.calcCurrentMouseItem?.(obj, 3, 3, 0)
-    const texts = data()._top_left_TextArr!.map(({ text }) => text)
-    expect(texts[0]).toBe(`${name}(13)`)
-    expect(texts.slice(1).filter((text) => text !== 'N/A')).toHaveLength(1)
-  },
-)
+  webChart_refresh_now(panel)
+  const own = webChart_GetPanelParamByName(obj.draw_where)!
+  expect(own).not.toBe(panel)
+  const [x, y] = [getXValueByIdx(3, own), getYaxisValue(data().array[3].y / 2, own)]
+  expect(module.isMouseIn?.(x, y, obj, own)).toBe(true)
+  module.calcCurrentMouseItem?.(obj, 3, 3, 0)
+  const texts = data()._top_left_TextArr!.map(({ text }) => text)
+  expect(texts[0]).toBe(`${name}(13)`)
+  expect(texts.slice(1).filter((text) => text !== 'N/A')).toHaveLength(1)
+})

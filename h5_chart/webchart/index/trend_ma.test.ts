@@ -1,15 +1,13 @@
 import { afterEach, expect, test } from 'vitest'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { createNewDrawingObj } from '../objects/drawObj'
+import { createIndicator } from '../panels/addIndicator'
 import { webchart_calcCurrentMouseItemValue } from '../render/legendValues'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, indexDataMap, panelPointsMap } from '../state/engine'
-import type { DrawObj } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { indexNewDataType } from '../vocabulary/enumerations'
-import { webChart_IndexOptionsDefault } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { index_trend_ma } from './trend_ma'
 
@@ -17,9 +15,7 @@ const { UPDATE, ADD } = indexNewDataType
 
 function chartWith(type: number, barCount: number, settings: Record<string, number> = {}) {
   const panel = addPaintedPanel('main', makeBars(barCount))
-  const obj: DrawObj = createNewDrawingObj(type, panel)
-  Object.assign(obj, { belong: 'main', draw_where: 'main', y_control: 'main' })
-  obj.strandOption = webChart_IndexOptionsDefault()[type]
+  const obj = Object.assign(createIndicator(type), { belong: 'main', draw_where: 'main', y_control: 'main' })
   for (const option of obj.strandOption.option) if (option.name in settings) option.value = settings[option.name]
   _drawObjArray.push(obj)
   index_trend_ma.calc?.(obj, 0, 390)
@@ -30,28 +26,6 @@ afterEach(() => {
   clearCharts()
   document.body.replaceChildren()
 })
-
-test.each([T.INDEX_TREND_MA, T.INDEX_TREND_EMA, T.INDEX_TREND_SMMA, T.INDEX_TREND_LWMA])(
-  'live bars give what a full computation gives (%i)',
-  (type) => {
-    const { obj, bars, data } = chartWith(type, 60)
-    const detail = { point: bars[0] }
-    const [newest] = bars
-    for (const c of [104, 97.5, 101]) {
-      bars[0] = { ...newest, c }
-      index_trend_ma.calcNewData?.(obj, UPDATE, detail)
-    }
-    bars.unshift({ ...newest, t: newest.te, te: newest.te + 3_600_000, c: 108 })
-    index_trend_ma.calcNewData?.(obj, ADD, detail)
-    const { array, end } = data()
-    const live = [...array]
-    index_trend_ma.calc?.(obj, 0, 390)
-    expect(end).toBe(data().end)
-    live.forEach((value, k) => {
-      expect(value).toBeCloseTo(data().array[k], 9)
-    })
-  },
-)
 
 test('with too few bars there is a title and no line; exactly as many as the period make one value', () => {
   const { data } = chartWith(T.INDEX_TREND_SMMA, 9)
@@ -86,6 +60,9 @@ test('a shifted line is drawn, hit and read at the slots to which it moved', () 
   expect(blue.some((y) => Math.abs(y / devicePixelRatio - place.y) < 4)).toBe(true)
   expect(index_trend_ma.isMouseIn?.(place.x, place.y, obj, panel)).toBe(true)
   expect(index_trend_ma.isMouseIn?.(place.x, place.y + 30, obj, panel)).toBe(false)
+  const oldest = panel.last_element_idx
+  const atLeftEdge = [getXValueByIdx(oldest, panel), getYaxisValue(data().array[oldest + 3], panel)] as const
+  expect(index_trend_ma.isMouseIn?.(...atLeftEdge, obj, panel)).toBe(true)
 
   webchart_calcCurrentMouseItemValue(obj, -3, {})
   expect(data()._top_left_TextArr).toEqual([

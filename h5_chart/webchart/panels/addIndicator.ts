@@ -1,16 +1,22 @@
 /** Puts an indicator on a chart: among the bars, over them on a price axis of its own, or in a panel below. */
 import { webChartRecordNewOperation } from '../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
-import { _webchart_obj_copy } from '../objects/drawObj'
+import { _webchart_obj_copy, createNewDrawingObj } from '../objects/drawObj'
 import { drawInMainIndexList, webChart_CalcIndexData } from '../objects/indicatorResults'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { drawHideType } from '../vocabulary/enumerations'
+import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { createAssistPanel, createYAxisPanel } from './layout'
 import { webChart_SetGraphHidden } from './objectSwitches'
+
+/** A new indicator, not yet on a chart, with the settings last saved for its kind. */
+export function createIndicator(type: number): DrawObj {
+  return { ...createNewDrawingObj(type), strandOption: _webchart_obj_copy(webChart_IndexOptions[type], true) }
+}
 
 export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSync = false, recode = true): void {
   const { name, hide_type } = mainPanel

@@ -1,0 +1,3 @@
+/** Every indicator. Each registers itself. */
+import './shock_bears'
+import './trend_ma'
