@@ -16,11 +16,14 @@ export function histogram<Name extends string>(
   series: Name,
   styles: Readonly<Record<string, (bar: IndexBar) => boolean>>,
 ): Plot<Name> {
-  const barsIn = (data: IndexData): readonly IndexBar[] => data[series] ?? []
-  const visible = ({ data, firstIndex, lastIndex }: View) => {
+  /** The values of some bars; those that are plain numbers stand at their place in the series. */
+  function barsBetween(data: IndexData, first: number, last: number): IndexBar[] {
     const { begin = 0 } = data
-    return barsIn(data).slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))
+    const from = Math.max(first - begin, 0)
+    const values: (number | IndexBar)[] = data[series]?.slice(from, Math.max(last + 1 - begin, 0)) ?? []
+    return values.map((value, k) => (typeof value === 'number' ? { x: begin + from + k, y: value } : value))
   }
+  const visible = ({ data, firstIndex, lastIndex }: View) => barsBetween(data, firstIndex, lastIndex)
 
   return {
     series,
@@ -50,7 +53,7 @@ export function histogram<Name extends string>(
     },
 
     legend({ obj, data, styles: looks }, index) {
-      const bar = barsIn(data)[index - (data.begin ?? 0)]
+      const [bar] = barsBetween(data, index, index)
       return Object.entries(styles).map(([style, wears]) =>
         legendValue(obj, bar && wears(bar) ? bar.y : undefined, looks[style].lineColor),
       )

@@ -2,16 +2,33 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { widenRange } from '../bars/valueRange'
+import { setContext } from '../paint/lineStyle'
+import { panelPointsMap } from '../state/engine'
 import type { IndexData } from '../state/records'
-import type { Plot, View } from './indicator'
+import type { Plot, Results, View } from './indicator'
 import { drawLineByPriceArr } from './painters'
 import { legendValue } from './series'
 
+/** Judges the value of the bar with this index. */
+type Test = (value: number, index: number, results: Results) => boolean
+
 export interface LineOptions {
   movedBy?: string
+  join?: CanvasLineJoin
+  /** Values that the line passes over. The price scale and a finger still meet them. */
+  gaps?: Test
+  /** Values for which the legend says "N/A". */
+  none?: Test
 }
 
-export function line<Name extends string>(series: Name, style: string, { movedBy }: LineOptions = {}): Plot<Name> {
+export const isZero: Test = (value) => value === 0
+
+/** The oldest bars of a chart, over which an average of `period` bars still fills. */
+export const isWarmingUp: Test = (_value, index, { obj, settings }) =>
+  index >= (panelPointsMap[obj.belong ?? '']?.length ?? 0) - settings.period
+
+export function line<Name extends string>(series: Name, style: string, options: LineOptions = {}): Plot<Name> {
+  const { movedBy, join = 'miter', gaps, none } = options
   const shiftIn = (settings: Readonly<Record<string, number>>) => (movedBy && settings[movedBy]) || 0
 
   /** The values of some bars, and the first of these bars. */
@@ -37,7 +54,9 @@ export function line<Name extends string>(series: Name, style: string, { movedBy
     paint(ctx, view, scalePanel) {
       const { from, values } = painted(view)
       const { obj, panel, settings, styles } = view
-      drawLineByPriceArr(ctx, values, from, panel, scalePanel, styles[style], obj, shiftIn(settings))
+      const drawn = gaps ? values.map((value, k) => (gaps(value, from + k, view) ? null : value)) : values
+      setContext(ctx, { lineJoin: join })
+      drawLineByPriceArr(ctx, drawn, from, panel, scalePanel, styles[style], obj, shiftIn(settings))
     },
 
     shapes({ data, settings, panel, firstIndex, lastIndex }, scalePanel) {
@@ -50,9 +69,12 @@ export function line<Name extends string>(series: Name, style: string, { movedBy
       return places.slice(1).map((place, k) => [places[k], place])
     },
 
-    legend({ obj, data, settings, styles }, index, slot) {
-      const place = movedBy ? slot + shiftIn(settings) : index
-      return [legendValue(obj, data[series]?.[place - (data.begin ?? 0)], styles[style].lineColor)]
+    legend(results, index, slot) {
+      const { obj, data, settings, styles } = results
+      const bar = movedBy ? slot + shiftIn(settings) : index
+      const value: number | undefined = data[series]?.[bar - (data.begin ?? 0)]
+      const isNone = value !== undefined && none?.(value, bar, results)
+      return [legendValue(obj, isNone ? undefined : value, styles[style].lineColor)]
     },
   }
 }

@@ -21,6 +21,9 @@ const kinds: readonly (readonly [number, Settings?])[] = [
   [T.INDEX_TREND_LWMA],
   [T.INDEX_SHOCK_BEARS],
   [T.INDEX_SHOCK_BULLS],
+  [T.INDEX_SHOCK_RSI],
+  [T.INDEX_SHOCK_MACD],
+  [T.INDEX_SHOCK_MACD, { macdEma: 1 }],
 ]
 
 /** The two newest elements of each series. */

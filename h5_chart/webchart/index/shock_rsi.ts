@@ -1,0 +1,40 @@
+/** The Relative Strength Index: how much of the recent movement was upward, from 0 to 100. */
+import { indexModules } from '../objects/kinds'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { AverageMethod, averages, pricesOf } from './averages'
+import { indicator } from './indicator'
+import { isWarmingUp, line } from './lines'
+
+interface Settings {
+  period: number
+  applyTo: number
+}
+
+function strength(gain: number, loss: number): number {
+  if (loss === 0) return gain === 0 ? 50 : 100
+  return 100 - 100 / (1 + gain / loss)
+}
+
+export const index_shock_rsi = indicator({
+  compute(bars, { period, applyTo }: Settings, previous) {
+    const prices = pricesOf(bars, applyTo)
+    const changes = prices.slice(0, -1).map((price, k) => price - prices[k + 1])
+    const smoothed = (values: number[], before?: number) =>
+      averages(values, period < 1 ? 14 : period, AverageMethod.SMOOTHED, before)
+    const gains = smoothed(
+      changes.map((change) => Math.max(change, 0)),
+      previous?.gains,
+    )
+    const losses = smoothed(
+      changes.map((change) => Math.max(-change, 0)),
+      previous?.losses,
+    )
+    const warmUp = gains.length > 0 ? bars.slice(gains.length).map(() => 0) : []
+    return { rsiList: [...gains.map((gain, k) => strength(gain, losses[k])), ...warmUp], gains, losses }
+  },
+  reach: () => 2,
+  title: ({ period }) => `RSI(${period})`,
+  plots: [line('rsiList', 'line', { join: 'round', gaps: isWarmingUp, none: isWarmingUp })],
+})
+
+indexModules.register([T.INDEX_SHOCK_RSI], index_shock_rsi)
