@@ -3,8 +3,7 @@
  * chart; each registers itself.
  */
 import './history/appOperations'
-import './index/shock_bears'
-import './index/trend_ma'
+import './index/all'
 import './kline/area'
 import './kline/bars'
 import './kline/candlesticks'
