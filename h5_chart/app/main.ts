@@ -5,11 +5,13 @@ import { createApp } from 'vue'
 import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
 import '../webchart/engine.css'
-import '../webchart/pageNames'
+import { loadKinds } from '../webchart/engine'
+import { showOnPage } from '../webchart/pageNames'
 import App from './App.vue'
 import './app.css'
 import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
+import { firstCandles } from './firstCandles'
 import { loadLanguage, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
 import { tickDisabledTools, tickIndicatorTypes } from './tables/chartObjects'
@@ -28,3 +30,5 @@ const app = createApp(App)
 
 // The page shows in the user's language from its first moment.
 loadLanguage(getQueryLang()).then(() => app.mount('#app'))
+
+firstCandles.then(loadKinds).then((files) => files.forEach(showOnPage))

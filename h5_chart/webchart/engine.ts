@@ -1,9 +1,8 @@
 /**
- * The engine's one door: of the engine, the app imports this file alone. It also loads the kinds of things that lie on a
- * chart; each registers itself.
+ * The engine's one door: of the engine, the app imports this file alone. What it names is there with the first candles;
+ * indicators and drawing tools follow through `lateKinds.ts`.
  */
 import './history/appOperations'
-import './index/all'
 import './kline/area'
 import './kline/bars'
 import './kline/candlesticks'
@@ -12,10 +11,6 @@ import './kline/tickLine'
 import './panels/snapshots'
 import './panels/undoObjects'
 import './panels/undoPanelOptions'
-import './tools/line_angle'
-import './tools/line_horizontal'
-import './tools/line_oblique'
-import './tools/testFigure'
 
 export * from './axes/magnet'
 export * from './axes/panelAt'
@@ -31,6 +26,7 @@ export * from './kline/common'
 export * from './kline/footprintData'
 export * from './kline/measures'
 export * from './kline/seriesObjects'
+export * from './lateKinds'
 export * from './live/ticks'
 export * from './objects/dispatch'
 export * from './objects/drawObj'

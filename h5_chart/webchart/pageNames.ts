@@ -4,8 +4,12 @@
  */
 import * as door from './engine'
 
-const names = Object.entries(door).filter(([name]) => !(name in window))
-Object.assign(window, Object.fromEntries(names))
+/** Names of the page itself and of its browser stay what they are. */
+export function showOnPage(names: object): void {
+  Object.assign(window, Object.fromEntries(Object.entries(names).filter(([name]) => !(name in window))))
+}
+
+showOnPage(door)
 
 for (const slot of Object.keys(door.engine) as (keyof typeof door.engine)[]) {
   Object.defineProperty(window, slot, {

@@ -3,11 +3,20 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
 import { engine, webChartPanelArray } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
+import { services } from '../state/services'
 import { type DrawOverType, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 
+let lastChoice: number | undefined
+
 /** Without a tool, the pointer comes back. A drawing in progress is dropped. */
 export function webChart_SetCurrentToolType(type?: number): void {
+  lastChoice = type
+  if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.lateKinds) {
+    // Its code is still on its way: the tool is chosen when that has come, unless another choice has been made by then.
+    services.lateKinds().then(() => lastChoice === type && webChart_SetCurrentToolType(type))
+    return
+  }
   engine._curDrawingToolType = type || engine._prevToolType
   if (type !== webChart_ToolType.ICON) engine._webchart_icon_model_item_select_options = null
   engine._curDrawingObj = null

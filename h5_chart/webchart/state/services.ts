@@ -13,6 +13,8 @@ interface Services {
   stopInertia: () => void
   /** Hides the explanation of a candlestick pattern (`index/`). */
   hideIntroduce: () => void
+  /** Brings the indicators and drawing tools of a page that starts without them; gone once they have come (`lateKinds.ts`). */
+  lateKinds?: () => Promise<unknown>
 }
 
 const nothing = () => {}

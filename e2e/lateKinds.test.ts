@@ -1,0 +1,68 @@
+import type { Browser, Page, Route } from 'playwright'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { chartAddress } from '../standin/host/address'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser, phone } from './browser'
+import { Hand } from './hand'
+
+let browser: Browser
+let standin: Standin
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+const crosshair = 3
+const horizontalLine = 6
+const movingAverage = 208
+
+const chartState = (page: Page) =>
+  page.evaluate(() => {
+    const { _drawObjArray, _curDrawingToolType, indexDataMap } = Object(window)
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    const types = (objects: { type: number }[]) => objects.map(({ type }) => type).filter((type) => type < 1000)
+    return {
+      objects: types(_drawObjArray),
+      saved: types($pinia._s.get('chart').currentRecord().drawList),
+      computed: Object.keys(indexDataMap).length,
+      tool: _curDrawingToolType,
+    }
+  })
+
+test('what is on the chart before the indicators and tools have loaded is kept, and shows once they have', async () => {
+  const page = await browser.newPage(phone)
+  const held: Route[] = []
+  await page.route(/\/all-legacy-/, (route) => {
+    held.push(route)
+  })
+  await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
+  const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
+  await page.evaluate(
+    ([json, tool, indicator]) => {
+      const engine = Object(window)
+      engine.openChart(json)
+      const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
+      const line = engine.createNewDrawingObj(tool, panel)
+      const [{ t, c }] = engine.panelPointsMap[panel.name]
+      line.points = [{ t, yPrice: c, x: 0, y: 0 }]
+      engine.webChart_InitDraw([line], panel.name)
+      engine.webChart_NewIndexType(engine.createIndicator(indicator), panel)
+      engine.webChart_SetCurrentToolType(tool)
+    },
+    [stock, horizontalLine, movingAverage] as const,
+  )
+  await expect.poll(() => held.length).toBe(2)
+  const objects = [horizontalLine, movingAverage]
+  expect(await chartState(page)).toMatchObject({ objects, saved: objects, computed: 0, tool: crosshair })
+
+  for (const route of held) await route.continue()
+  await expect.poll(() => chartState(page)).toMatchObject({ objects, computed: 1, tool: horizontalLine })
+  const hand = await Hand.on(page)
+  await hand.tap({ x: 200, y: 250 })
+  expect(await chartState(page)).toMatchObject({ objects: [...objects, horizontalLine] })
+  await page.close()
+})
