@@ -1,11 +1,11 @@
 /** A touch while a drawing is being made. Taps give it its points, one by one; a brush stroke follows the finger. */
-import { isBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { paintDrawingInProgress } from '../render/displayCanvas'
 import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { DrawObj } from '../state/records'
+import { isBrushStroke } from '../state/toolFacts'
 import { finishDrawingObj, setDrawingLastPoint } from '../tools/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import type { ChartTouch, Gesture } from './gesture'

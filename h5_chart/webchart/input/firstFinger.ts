@@ -5,9 +5,10 @@ import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
+import { factsOf } from '../state/toolFacts'
 import { dotToolsPointIsDrawingObj } from '../tools/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
-import { isDrawType, isIndexType, isKLineEvent, textEditorTools, webChart_ToolType } from '../vocabulary/toolTypes'
+import { isDrawType, isIndexType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
 import { DrawingInProgress } from './drawingInProgress'
 import { webChart_DeleteEraserInDrawObj } from './eraser'
@@ -59,7 +60,7 @@ function takeObject(touched: DrawObj | null, touch: ChartTouch, panel: _PanelPar
     engine._prevClickedDrawObjName = touched.name
     webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, touched)
     if (!panel.draw_edit_lock && !touched.lock) {
-      return new HeldDrawing(touched, panel, touch, isTouchedAgain && textEditorTools.includes(touched.type))
+      return new HeldDrawing(touched, panel, touch, isTouchedAgain && factsOf(touched).hasEditor === true)
     }
     select(touched)
   }

@@ -4,7 +4,7 @@
  */
 import { _h_filterDifferentValue, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dispatch'
-import { _webchart_obj_copy, anchorBrushStroke, isBrushStroke } from '../objects/drawObj'
+import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { webChart_refresh_now } from '../render/frameLoop'
@@ -12,9 +12,9 @@ import { clearDisplayCanvas } from '../state/canvas'
 import { engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj, DrawPoint, Point } from '../state/records'
+import { factsOf, isBrushStroke } from '../state/toolFacts'
 import { finishEditDrawObj } from '../tools/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
-import { webchart_intersect_allPanel_tools } from '../vocabulary/toolTypes'
 import type { ChartTouch, Gesture } from './gesture'
 import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
 
@@ -71,7 +71,7 @@ export class HeldDrawing implements Gesture {
     if (!ctx) return
     clearDisplayCanvas()
     drawToolsInEditMode(ctx, drawing, panel, x - last.offsetX, y - last.offsetY, x, y)
-    if (!webchart_intersect_allPanel_tools.includes(drawing.type)) {
+    if (!factsOf(drawing).tagsTime) {
       clearOuterAreaOfPanel(panel)
       // That has taken the price off the axis as well.
       webchart_drawg_tool_axisMsg(ctx, drawing, panel)

@@ -1,8 +1,8 @@
 /** What a new bar in front of a chart's series moves on, live or in a replay. */
 import { webChart_SetMainPanelXOffset } from '../axes/viewport'
-import { isBrushStroke } from '../objects/drawObj'
 import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
+import { isBrushStroke } from '../state/toolFacts'
 
 /** Brush strokes stay on their bars, and whoever looks at older bars keeps them in view. */
 export function keepPlacesAtNewBar(panel: _PanelParam): void {

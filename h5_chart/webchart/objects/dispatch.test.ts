@@ -4,6 +4,7 @@ import { drawHideType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { drawTools } from './dispatch'
 import { createNewDrawingObj } from './drawObj'
+import { paintLayer } from './guard'
 import { drawToolModules } from './kinds'
 
 afterEach(clearCharts)
@@ -24,7 +25,9 @@ test('a drawing that fails to paint, or has no tool, does not keep the next one 
     createNewDrawingObj(type, panel),
   )
   const paint = () => {
-    for (const drawing of drawings) drawTools(ctx, drawing, panel)
+    paintLayer(ctx, () => {
+      for (const drawing of drawings) drawTools(ctx, drawing, panel)
+    })
   }
   paint()
   paint()

@@ -1,17 +1,22 @@
-/** Paints drawings through their tools: at rest on their panel, and on the display canvas while they are made or dragged. */
+/**
+ * Paints drawings through their tools: at rest on their panel, and on the display canvas while they are made or dragged.
+ * There the callers' points are display pixels; the tools see the pixels of the panel everywhere.
+ */
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
+import { editGraph } from '../paint/dragStep'
+import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, DrawObj } from '../state/records'
+import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
+import { factsOf } from '../state/toolFacts'
 import { drawHideType } from '../vocabulary/enumerations'
-import { webchart_needDragMsg_in_xaxis_tools, webchart_needDragMsg_in_yaxis_tools } from '../vocabulary/toolTypes'
-import { guardedPaint } from './guard'
+import { guardedPaint, paintLayer } from './guard'
 import { drawToolModules } from './kinds'
 
 type Context = CanvasRenderingContext2D
 
 export function drawTools(ctx: Context, drawObj: DrawObj | null | undefined, panel: _PanelParam): void {
   if (!drawObj || panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return
-  guardedPaint(ctx, drawObj, () => drawToolModules.find(drawObj.type)?.draw(ctx, drawObj, panel))
+  paintInPanel(ctx, drawObj, panel, () => drawToolModules.find(drawObj.type)?.draw(ctx, drawObj, panel))
 }
 
 /** One step of a drag: how far the finger went since the last one, and where it is. */
@@ -24,18 +29,58 @@ export function drawToolsInEditMode(
   x: number,
   y: number,
 ): void {
-  if (!drawObj) return
-  guardedPaint(ctx, drawObj, () => {
-    drawToolModules.find(drawObj.type)?.drawInEditMode?.(ctx, drawObj, panel, xOffset, yOffset, x, y)
-    webchart_drawg_tool_axisMsg(ctx, drawObj, panel)
-    if (panel.x_axis.visibility || !webchart_needDragMsg_in_xaxis_tools.includes(drawObj.type)) return
-    const panelWithTimes = webChart_GetMainPanelByPanel(panel)?.child.find((child) => child.x_axis.visibility)
-    if (panelWithTimes) drawTimeInXAxis(ctx, drawObj, panelWithTimes)
+  const tool = drawObj && drawToolModules.find(drawObj.type)
+  if (!tool || factsOf(drawObj).isNeverDragged) return
+  paintInPanel(ctx, drawObj, panel, () => {
+    const place = [x - panel.x, y - panel.y] as const
+    if (tool.drawInEditMode) tool.drawInEditMode(ctx, drawObj, panel, xOffset, yOffset, ...place)
+    else editGraph(ctx, drawObj, panel, xOffset, yOffset, (...paint) => tool.draw(...paint))
   })
+  webchart_drawg_tool_axisMsg(ctx, drawObj, panel)
+  if (panel.x_axis.visibility || !factsOf(drawObj).tagsTime) return
+  const panelWithTimes = webChart_GetMainPanelByPanel(panel)?.child.find((child) => child.x_axis.visibility)
+  if (panelWithTimes) paintInPanel(ctx, drawObj, panelWithTimes, () => drawTimeInXAxis(ctx, drawObj, panelWithTimes))
 }
 
 /** Lines tell their price and time on the axes while they are dragged. */
 export function webchart_drawg_tool_axisMsg(ctx: Context, drawObj: DrawObj, panel: _PanelParam): void {
-  if (webchart_needDragMsg_in_yaxis_tools.includes(drawObj.type)) drawPriceInYAxis(ctx, drawObj, panel)
-  if (webchart_needDragMsg_in_xaxis_tools.includes(drawObj.type)) drawTimeInXAxis(ctx, drawObj, panel)
+  const { tagsPrice, tagsTime } = factsOf(drawObj)
+  paintInPanel(ctx, drawObj, panel, () => {
+    if (tagsPrice) drawPriceInYAxis(ctx, drawObj, panel)
+    if (tagsTime) drawTimeInXAxis(ctx, drawObj, panel)
+  })
+}
+
+function paintInPanel(ctx: Context, drawObj: DrawObj, panel: _PanelParam, paint: () => void): void {
+  if (ctx !== engine._displayCtx) {
+    guardedPaint(ctx, drawObj, paint)
+    return
+  }
+  const known = new Set(drawObj.points)
+  const putBack = drawObj.points.map((point) => movePoint(point, panel))
+  paintLayer(ctx, () => {
+    ctx.translate(panel.x, panel.y)
+    guardedPaint(ctx, drawObj, paint)
+  })
+  for (const restore of putBack) restore()
+  // The paint may have given the drawing further points.
+  for (const point of drawObj.points) {
+    if (!known.has(point)) Object.assign(point, { x: point.x + panel.x, y: point.y + panel.y })
+  }
+}
+
+/** Puts a point at its place in the panel. The way back leaves one that the paint didn't move exactly where it was. */
+function movePoint(point: DrawPoint, panel: _PanelParam): () => void {
+  const corner = { x: panel.x, xEditing: panel.x, y: panel.y, yEditing: panel.y }
+  const fields = (['x', 'y', 'xEditing', 'yEditing'] as const).filter((field) => point[field] !== undefined)
+  const ways = fields.map((field) => {
+    const before = Number(point[field])
+    point[field] = before - corner[field]
+    return { field, before, inPanel: point[field] }
+  })
+  return () => {
+    for (const { field, before, inPanel } of ways) {
+      point[field] = point[field] === inPanel ? before : Number(point[field]) + corner[field]
+    }
+  }
 }

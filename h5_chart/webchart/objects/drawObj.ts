@@ -13,6 +13,7 @@ import {
 import { engine } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint, Point } from '../state/records'
+import { factsOf, isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isDrawType, isSuperposition, webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -57,64 +58,6 @@ function takeChosenIcon() {
   return icon
 }
 
-/** Drawings that reach beyond their points, or are placed by other means: no range of x tells whether they show. */
-export const alwaysVisibleList: readonly number[] = [
-  T.HORIZONTAL_LINE,
-  T.CROSS_LINE,
-  T.SLASH,
-  T.RAY,
-  T.H_RAY,
-  T.INFO_LINE,
-  T.EXTENDED_LINE,
-  T.TREND_ANGLE,
-  T.EQUIDISTANT_CHANNEL,
-  T.LINEAR_REGRESSION_CHANNEL,
-  T.FLAT_TOP_BOTTOM,
-  T.DISJOINT_CHANNEL,
-  T.ANDREW_S_BIFURCATION_LINE,
-  T.SCHIFF_PITCHFORK,
-  T.MODIFIED_SCHIFF_PITCHFORK,
-  T.INSIDE_PITCHFORK,
-  T.FIBONACCI_RETRACEMENT_LEVELS,
-  T.FIBONACCI_EXTENSION,
-  T.FIBONACCI_TIME_CYCLE,
-  T.FIBONACCI_CHANNELS,
-  T.FIBONACCI_ARC,
-  T.FIBONACCI_ANGLES,
-  T.FIBONACCI_TREND_TIME,
-  T.FIBONACCI_CIRCLES,
-  T.FIBONACCI_SPIRAL,
-  T.FIBONACCI_WEDGE,
-  T.PITCHFAN,
-  T.GANN_SQUARE_FIXED,
-  T.TRIANGULAR_STATE,
-  T.CYCLIC_PERIODIC_LINE,
-  T.TIME_CYCLES,
-  T.SINE_LINE,
-  T.LONG_POSITION,
-  T.SHORT_POSITION,
-  T.ANCHORED_VWAP,
-  T.FIXED_RANGE_VOLUME_PROFILE,
-  T.ANCHORED_VOLUME_PROFILE,
-  T.CIRCLE,
-  T.FREE_LINE_DRAWING,
-  T.HIGHLIGHTER,
-  T.TEXT,
-  T.ANCHORED_TEXT,
-  T.NOTE,
-  T.ANCHORED_NOTE,
-  T.CALLOUT,
-  T.COMMENT,
-  T.PRICE_LABEL,
-  T.SIGNPOST,
-  T.IMAGE,
-  T.ICON,
-]
-
-/** Strokes of the free hand stand at bar indices and fractions of a slot: a time could not tell their points apart. */
-export const isBrushStroke = ({ type }: Pick<DrawObj, 'type'>): boolean =>
-  type === T.FREE_LINE_DRAWING || type === T.HIGHLIGHTER
-
 /** A vertical line crosses every panel of its chart. */
 export function verticalLineNeedDraw(drawObj: DrawObj, panel: _PanelParam): boolean {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
@@ -125,13 +68,14 @@ export function verticalLineNeedDraw(drawObj: DrawObj, panel: _PanelParam): bool
 
 /** Whether a drawing is painted in a panel, and can be hit there. Brings the pixels of its points up to date on the way. */
 export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean {
-  const { type, status, belong } = drawObj
-  if (belong !== panel.name && !(type === T.VERTICAL_LINE && verticalLineNeedDraw(drawObj, panel))) return false
+  const { status, belong } = drawObj
+  const { isInAllPanels, isAlwaysVisible } = factsOf(drawObj)
+  if (belong !== panel.name && !(isInAllPanels && verticalLineNeedDraw(drawObj, panel))) return false
   if (drawObj.symbolId !== webChart_GetMainPanelByPanel(panel)?.stock?.symbolId) return false
   if (!checkPeriodVisible(drawObj, panel)) return false
   if (panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return false
   if (status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.be_remove) return false
-  if (alwaysVisibleList.includes(type)) return true
+  if (isAlwaysVisible) return true
 
   let left = Number.POSITIVE_INFINITY
   let right = Number.NEGATIVE_INFINITY
@@ -183,8 +127,7 @@ export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelPara
   let isPlaced = true
   for (const point of drawObj.points) {
     if (isStroke) point.x = getXValueByIdx(point.xIdx ?? 0, panel) + (point.xEditing ?? 0) * panel.wItem
-    // A horizontal line stands at its price, whether or not its time is on the axis.
-    else if (!placeAtTime(point, panel) && drawObj.type !== T.HORIZONTAL_LINE) isPlaced = false
+    else if (!placeAtTime(point, panel) && !factsOf(drawObj).needsNoTime) isPlaced = false
     point.y = getYaxisValue(Number(point.yPrice), panel)
   }
   return isPlaced

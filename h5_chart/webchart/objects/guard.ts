@@ -4,19 +4,33 @@
  */
 const reported = new WeakSet<object>()
 
-export function guarded(obj: object, work: () => void): void {
+/** False when the work has failed. */
+export function guarded(obj: object, work: () => void): boolean {
   try {
     work()
+    return true
   } catch (error) {
-    if (reported.has(obj)) return
+    if (!reported.has(obj)) console.error(error, obj)
     reported.add(obj)
-    console.error(error, obj)
+    return false
   }
 }
 
-/** The same for painting: whatever the object leaves set on the context goes with it. */
-export function guardedPaint(ctx: CanvasRenderingContext2D, obj: object, paint: () => void): void {
+/**
+ * Paints objects one by one. Each sets the colours, line and font that it uses; whatever else it changes on the context, it
+ * puts back itself. A layer saves the context once, for what a broken object leaves behind.
+ */
+export function paintLayer(ctx: CanvasRenderingContext2D, paint: () => void): void {
   ctx.save()
-  guarded(obj, paint)
+  paint()
   ctx.restore()
+}
+
+/** Paints one object of a layer. */
+export function guardedPaint(ctx: CanvasRenderingContext2D, obj: object, paint: () => void): void {
+  if (!guarded(obj, paint)) {
+    ctx.restore()
+    ctx.save()
+  }
+  ctx.setLineDash([])
 }

@@ -3,11 +3,13 @@
  * kind tells; what is not painted is never hit.
  */
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
+import { isMouseIn } from '../paint/hit'
 import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
+import { factsOf } from '../state/toolFacts'
 import { type WorkAreaType, webChart_DrawObjStatus, webChartWorkAreaType } from '../vocabulary/enumerations'
-import { isDrawType, isIndexType, isKLineDrawObj, webChart_ToolType } from '../vocabulary/toolTypes'
+import { isDrawType, isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
 import { isDrawObjVisible, verticalLineNeedDraw } from './drawObj'
 import { guarded } from './guard'
 import { isIndexNeedDraw } from './indicatorResults'
@@ -17,7 +19,9 @@ import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 export function isMouseInSomeObj(drawObj: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
   return isHit(drawObj, panel, () => {
     if (!isDrawType(drawObj)) return judgeIsMouseInSomeIndexObj(x, y, drawObj, panel)
-    return drawToolModules.find(drawObj.type)?.isMouseIn?.(x, y, drawObj, panel)
+    const tool = drawToolModules.find(drawObj.type)
+    if (!tool || factsOf(drawObj).isNeverHit) return false
+    return tool.isMouseIn ? tool.isMouseIn(x, y, drawObj, panel) : isMouseIn(x, y, drawObj)
   })
 }
 
@@ -80,7 +84,7 @@ export function getCurExistMouseSelectedDrawObj(panel: _PanelParam): DrawObj | n
   const liesOnPanel = (obj: DrawObj) =>
     obj.belong === panel.name ||
     obj.draw_where === panel.name ||
-    (obj.type === webChart_ToolType.VERTICAL_LINE && verticalLineNeedDraw(obj, panel))
+    (factsOf(obj).isInAllPanels && verticalLineNeedDraw(obj, panel))
   return _drawObjArray.find((obj) => obj.name === name && liesOnPanel(obj)) ?? null
 }
 

@@ -3,7 +3,7 @@
  * itself here by its codes; redraw, live update, legend, hit test and eraser look it up. A new kind is one new file and
  * one line.
  */
-import type { _PanelParam, DrawObj, NewDataDetail, VisibleBar } from '../state/records'
+import type { _PanelParam, Drawing, DrawObj, NewDataDetail, Point, VisibleBar } from '../state/records'
 import type { IndexNewDataType } from '../vocabulary/enumerations'
 
 type Context = CanvasRenderingContext2D
@@ -32,26 +32,32 @@ export interface IndexModule {
   destroyed?(obj: DrawObj): void
 }
 
-/** A drawing tool. Points come in the pixels of the canvas in use. */
-export interface DrawTool {
-  draw(ctx: Context, obj: DrawObj, panel: _PanelParam): void
-  /** One step of a drag: moves what `edit_status` names, then paints. `x` and `y` are the finger's place. */
+/**
+ * A drawing tool. Its drawings' points, and all else that it is given and records, are in the pixels of the panel, also
+ * while a drawing is made or dragged on the display canvas. Most tools only paint: points follow the finger by themselves,
+ * and handles and recorded shapes are hit.
+ */
+export interface DrawTool<Options = unknown> {
+  draw(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void
+  /** One step of a drag: moves what `edit_status` names, and paints. `x` and `y` are the finger's place. */
   drawInEditMode?(
     ctx: Context,
-    obj: DrawObj,
+    drawing: Drawing<Options>,
     panel: _PanelParam,
     xOffset: number,
     yOffset: number,
     x: number,
     y: number,
   ): void
-  isMouseIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
+  isMouseIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
   /** The eraser's own test; without one, `isMouseIn` serves. */
-  isEraserIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
-  drawFinish?(obj: DrawObj, panel: _PanelParam): void
+  isEraserIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
+  /** Where the editor of its text stands. */
+  editorPlace?(drawing: Drawing<Options>, panel: _PanelParam): Point
+  drawFinish?(drawing: Drawing<Options>, panel: _PanelParam): void
   /** Tools that compute data from the bars: after a page of bars came, and after the newest bar changed. */
-  reCalc?(obj: DrawObj, panel: _PanelParam): void
-  calcNewData?(obj: DrawObj, panel: _PanelParam, kind: IndexNewDataType, detail: NewDataDetail): void
+  reCalc?(drawing: Drawing<Options>, panel: _PanelParam): void
+  calcNewData?(drawing: Drawing<Options>, panel: _PanelParam, kind: IndexNewDataType, detail: NewDataDetail): void
 }
 
 /** What a bar display computes for one panel; it is kept up to date like an indicator's results. */

@@ -1,16 +1,13 @@
-/**
- * The tags that drawings put on the axes: prices on the right, times at the foot. A drawing that is created or dragged is
- * painted on the display canvas over all panels, where a panel's own pixels are moved by its place.
- */
+/** The tags that drawings put on the axes: prices on the right, times at the foot. All places are those in the panel. */
 import { getValueByY } from '../axes/priceScale'
 import { webChart_getTimeStampByXInPanel } from '../axes/viewport'
 import { engine, webChart_OperateHabit } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
+import { type AxisTag, factsOf, priceTagsAtPoints } from '../state/toolFacts'
 import { axisX_time_text_format } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
-import { webchart_intersect_allPanel_tools } from '../vocabulary/toolTypes'
 import { getFillColorByLineColor } from './colours'
 import { setContext } from './lineStyle'
 import { _draw_round_rect } from './primitives'
@@ -18,14 +15,6 @@ import { textWidth } from './text'
 
 type Context = CanvasRenderingContext2D
 
-/** A price tag at a height of the context, in its colour. */
-export interface AxisTag {
-  y: number
-  fillColor?: string | null
-}
-
-const nowhere = { x: 0, y: 0 }
-const frameOf = (ctx: Context, panel: _PanelParam) => (ctx === engine._displayCtx ? panel : nowhere)
 const tagFill = (color: string | null | undefined) => getFillColorByLineColor(color || '#666666', 100)
 
 /** Price tags at the given heights, or at each point of the drawing. */
@@ -33,15 +22,14 @@ export function drawPriceInYAxis(
   ctx: Context,
   drawObj: DrawObj,
   panelParam: _PanelParam,
-  pointList: readonly AxisTag[] = drawObj.points.map(({ y }) => ({ y, fillColor: drawObj.lineColor })),
+  pointList: readonly AxisTag[] = priceTagsAtPoints(drawObj),
 ): void {
   const { y_axis, width } = panelParam
-  const frame = frameOf(ctx, panelParam)
   const margin = y_axis.font_x_offset
-  const x = width - y_axis.width + y_axis.wPtTag + frame.x
+  const x = width - y_axis.width + y_axis.wPtTag
   const h = Number.parseInt(y_axis.fontSize, 10) + 2 * margin
   for (const { y, fillColor } of pointList) {
-    const price = Number(getValueByY(y - frame.y, panelParam)) || 0
+    const price = Number(getValueByY(y, panelParam)) || 0
     const text = price.toFixed(y_axis.precision)
     setContext(ctx, { font: `${y_axis.fontSize} ${y_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
     const w = textWidth(ctx, text) + 2 * margin
@@ -62,8 +50,7 @@ export function drawTimeInXAxis(
   const { x_axis } = panelParam
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
   if (!x_axis.visibility || !mainPanel) return
-  const frame = frameOf(ctx, panelParam)
-  const slot = webChart_getTimeStampByXInPanel(x - frame.x, panelParam)
+  const slot = webChart_getTimeStampByXInPanel(x, panelParam)
   const text = axisX_time_text_format({
     time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
     period: mainPanel.period,
@@ -73,9 +60,7 @@ export function drawTimeInXAxis(
     panelParam: mainPanel,
   })
 
-  const band = webchart_intersect_allPanel_tools.includes(drawObj.type)
-    ? lowestBand(ctx, mainPanel)
-    : { ctx, bottom: frame.y + panelParam.height }
+  const band = factsOf(drawObj).tagsTime ? lowestBand(ctx, panelParam, mainPanel) : { ctx, bottom: panelParam.height }
   const margin = x_axis.font_y_offset
   const top = band.bottom - x_axis.height + margin
   setContext(band.ctx, { font: `${x_axis.fontSize} ${x_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
@@ -87,10 +72,10 @@ export function drawTimeInXAxis(
   band.ctx.fillText(text, x - w / 2 + margin, top + margin)
 }
 
-/** The foot of a main panel's stack: on the display canvas, or on the canvas of its lowest panel. */
-function lowestBand(ctx: Context, mainPanel: _PanelParam): { ctx: Context; bottom: number } {
+/** The foot of a chart: on the display canvas, which lies over all its panels, or on the canvas of the lowest one. */
+function lowestBand(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; bottom: number } {
   const stack = [mainPanel, ...mainPanel.child.filter((panel) => panel.panel_type === webChartPanelType.w_child)]
   const lowest = stack.reduce((low, panel) => (panel.y > low.y ? panel : low))
-  if (ctx === engine._displayCtx) return { ctx, bottom: lowest.y + lowest.height }
+  if (ctx === engine._displayCtx) return { ctx, bottom: lowest.y + lowest.height - panel.y }
   return { ctx: lowest.offscreenCanvas.getContext('2d') ?? ctx, bottom: lowest.height }
 }

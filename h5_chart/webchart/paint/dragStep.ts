@@ -1,7 +1,7 @@
-/** One step of dragging a drawing: its points follow the finger on the display canvas, by whole bar slots sideways. */
+/** One step of dragging a drawing: its points follow the finger, by whole bar slots sideways. */
 import { getActualYByMagnet } from '../axes/magnet'
-import { getXaxisIdx } from '../axes/viewport'
-import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
+import { getXaxisIdx, getXValueByIdx } from '../axes/viewport'
+import type { _PanelParam, Drawing, DrawPoint } from '../state/records'
 
 /** Moves a point. With "change", a price of the bar under it may attract it. */
 export function changeOnePoint(
@@ -14,18 +14,23 @@ export function changeOnePoint(
   // The exact place is kept apart, so that small steps add up until they reach the next slot.
   point.xEditing = (point.xEditing ?? point.x) + xOffset
   point.yEditing = (point.yEditing ?? point.y) + yOffset
-  point.x = getXaxisIdx(point.xEditing - panelParam.x, panelParam).x
-  point.y = type === 'move' ? point.y + yOffset : getActualYByMagnet(panelParam, point.x, point.yEditing)
+  point.x = getXValueByIdx(getXaxisIdx(point.xEditing, panelParam).idx, panelParam)
+  if (type === 'move') {
+    point.y += yOffset
+    return
+  }
+  const { x: left, y: top } = panelParam
+  point.y = getActualYByMagnet(panelParam, point.x + left, point.yEditing + top) - top
 }
 
 /** Moves what `edit_status` names, all points or one, and repaints the drawing. */
-export function editGraph(
+export function editGraph<Options>(
   ctx: CanvasRenderingContext2D,
-  drawObj: DrawObj,
+  drawObj: Drawing<Options>,
   panelParam: _PanelParam,
   xOffset: number,
   yOffset: number,
-  callback: (ctx: CanvasRenderingContext2D, drawObj: DrawObj, panelParam: _PanelParam) => void,
+  callback: (ctx: CanvasRenderingContext2D, drawObj: Drawing<Options>, panelParam: _PanelParam) => void,
 ): void {
   const { edit_status, points } = drawObj
   if (edit_status === 'move') {

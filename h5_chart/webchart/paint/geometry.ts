@@ -1,6 +1,23 @@
 /** Plane geometry of the painters: crossings, polygons, and where a ray leaves a panel's drawing area. */
 import type { _PanelParam, Point } from '../state/records'
 
+/** A part of a panel, in its pixels. */
+export interface Area {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+/** The whole panel, with its axes. */
+export const panelArea = ({ width, height }: _PanelParam): Area => ({ left: 0, top: 0, right: width, bottom: height })
+
+/** The panel without its axes. */
+export function plotArea(panel: _PanelParam): Area {
+  const { width: right, height: bottom } = drawingArea(panel)
+  return { left: 0, top: 0, right, bottom }
+}
+
 const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
 
 /** The distance from a point to the nearest point of a segment. */
@@ -84,4 +101,88 @@ export function getPointOfIntersection(
     x: border < 2 ? border * width : start.x + position * dx,
     y: border < 2 ? start.y + position * dy : (border - 2) * height,
   }
+}
+
+/** Where the ray from `start` through `through` leaves an area. One that goes away from it ends at `through`. */
+export function endOfRay(start: Point, through: Point, { left, top, right, bottom }: Area): Point {
+  const [dx, dy] = [through.x - start.x, through.y - start.y]
+  // In lengths from `start` to `through`.
+  const toSide = dx === 0 ? Number.POSITIVE_INFINITY : ((dx < 0 ? left : right) - start.x) / dx
+  const toTopOrBottom = dy === 0 ? Number.POSITIVE_INFINITY : ((dy < 0 ? top : bottom) - start.y) / dy
+  const exit = Math.min(toSide, toTopOrBottom)
+  return exit >= 0 && Number.isFinite(exit) ? { x: start.x + exit * dx, y: start.y + exit * dy } : through
+}
+
+/** The foot of the perpendicular from `c` onto the line through `a` and `b`. */
+export function footOfPerpendicular(a: Point, b: Point, c: Point): Point {
+  const [dx, dy] = [b.x - a.x, b.y - a.y]
+  // Points that lie on each other count as upright, too.
+  if (dx === 0) return { x: a.x, y: c.y }
+  const along = ((c.x - a.x) * dx + (c.y - a.y) * dy) / (dx * dx + dy * dy)
+  return { x: a.x + along * dx, y: a.y + along * dy }
+}
+
+/** Where a line meets an area's border, sorted from left to right. */
+export interface EdgePoints {
+  /** For fills: points at or beyond the border, so that the space between two such lines covers their whole strip. */
+  list: Point[]
+  /** The points on the border themselves. */
+  sortNearList: Point[]
+  slope: number
+}
+
+/** Mode 2 gives the border points in both lists. Points that lie on each other have no line: they come back as they are. */
+export function edgePoints(
+  point1: Point,
+  point2: Point,
+  { left, top, right, bottom }: Area,
+  mode: 1 | 2 = 1,
+): EdgePoints {
+  const { x: x1, y: y1 } = point1
+  const slope = (point2.y - y1) / (point2.x - x1)
+  const alike = (...points: Point[]): EdgePoints => ({ list: [...points], sortNearList: points, slope })
+  if (Number.isNaN(slope)) return alike(point1, point2)
+  if (slope === 0) return alike({ x: left, y: y1 }, { x: right, y: y1 })
+  if (!Number.isFinite(slope)) return alike({ x: x1, y: top }, { x: x1, y: bottom })
+
+  const byX = (a: Point, b: Point): number => a.x - b.x
+  const atX = (x: number): Point => ({ x, y: y1 + (x - x1) * slope })
+  const atY = (y: number): Point => ({ x: x1 + (y - y1) / slope, y })
+  // Of the four crossings with the border's lines, the inner two are those with the area itself.
+  const sortNearList = [atX(left), atX(right), atY(top), atY(bottom)].sort(byX).slice(1, 3)
+  if (mode === 2) return alike(...sortNearList)
+  const corners =
+    slope < 0
+      ? [
+          { x: left, y: bottom },
+          { x: right, y: top },
+        ]
+      : [
+          { x: left, y: top },
+          { x: right, y: bottom },
+        ]
+  return { list: corners.map((corner) => footOfPerpendicular(point1, point2, corner)).sort(byX), sortNearList, slope }
+}
+
+/** The point of the list that lies farthest in the direction from `other` to `target`. */
+export function pointAhead(target: Point, other: Point, list: readonly Point[]): Point {
+  const axis = target.x === other.x ? 'y' : 'x'
+  const isAhead = axis === 'x' ? target.x > other.x : target.y >= other.y
+  return list.reduce((best, point) => ((isAhead ? point[axis] > best[axis] : point[axis] < best[axis]) ? point : best))
+}
+
+/** The corners of an area that lie between two points on its border: a fill that runs along the border takes them in. */
+export function cornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
+  const int = Math.trunc
+  if (int(start.x) === int(end.x) || int(start.y) === int(end.y)) return []
+  const [p1, p2] = start.x <= end.x ? [start, end] : [end, start]
+  const isFromLeft = int(p1.x) <= int(left) && p2.x > left
+  const isToRight = int(p2.x) >= int(right) && p1.x < right
+  const corners: readonly (readonly [lies: boolean, x: number, y: number])[] = [
+    [isFromLeft && p1.y > top && int(p2.y) <= int(top), left, top],
+    [isToRight && p2.y > top && int(p1.y) <= int(top), right, top],
+    [isToRight && p2.y < bottom && int(p1.y) >= int(bottom), right, bottom],
+    [isFromLeft && p1.y < bottom && int(p2.y) >= int(bottom), left, bottom],
+  ]
+  return corners.filter(([lies]) => lies).map(([, x, y]) => ({ x, y }))
 }

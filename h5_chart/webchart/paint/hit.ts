@@ -3,7 +3,7 @@
  * that their painters record. Points and shapes are in the pixels of one panel.
  */
 import { objSelAssistMap } from '../state/engine'
-import type { DrawObj, Point } from '../state/records'
+import type { ChartObject, DrawObj, Point } from '../state/records'
 import { isDrawType, isIndexType } from '../vocabulary/toolTypes'
 import { distanceToSegment } from './geometry'
 
@@ -16,10 +16,21 @@ export interface HitRect extends Point {
   height: number
 }
 export type HitSegment = readonly [Point, Point]
+export type HitShape = HitRect | HitSegment
 
 /** Inclusive on all four edges; without a height, a square. */
 export function isMouseOnRect(mouseX: number, mouseY: number, x: number, y: number, w: number, h = w): boolean {
   return mouseX >= x && mouseX <= x + w && mouseY >= y && mouseY <= y + h
+}
+
+/** Whether a point lies within `reach` of a target, sideways and up or down. */
+export const isNear = (x: number, y: number, target: Point, reach: number): boolean =>
+  Math.abs(x - target.x) <= reach && Math.abs(y - target.y) <= reach
+
+/** The index of the first point whose handle is hit. */
+export function handleAt(x: number, y: number, points: readonly Point[], reach = keyPointSize / 2): number | undefined {
+  const index = points.findIndex((point) => isNear(x, y, point, reach))
+  return index < 0 ? undefined : index
 }
 
 /** Whether a point lies within half a line width of a segment. A segment without length is never hit. */
@@ -54,21 +65,24 @@ export function _check_isMouseOnLine(
  * A hit tells in `edit_status` what a drag will move.
  */
 export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
-  const reach = keyPointSize / 2
-  if (isDrawType(drawObj)) {
-    const anchor = drawObj.points.findIndex((p) => isMouseOnRect(x, y, p.x - reach, p.y - reach, keyPointSize))
-    if (anchor >= 0) {
-      drawObj.edit_status = anchor
-      return true
-    }
+  const handle = isDrawType(drawObj) ? handleAt(x, y, drawObj.points) : undefined
+  if (handle !== undefined) {
+    drawObj.edit_status = handle
+    return true
   }
   const shapes = isIndexType(drawObj) ? objSelAssistMap[drawObj.name]?.list : drawObj.assistSelect
-  if (!shapes?.some((shape) => isOnShape(x, y, shape as HitRect | HitSegment))) return false
+  if (!shapes?.some((shape) => isOnShape(x, y, shape as HitShape))) return false
   drawObj.edit_status = 'move'
   return true
 }
 
-function isOnShape(x: number, y: number, shape: HitRect | HitSegment): boolean {
+/** Replaces what a finger can hit of a drawing, besides its handles. */
+export function recordHits({ assistSelect }: ChartObject, shapes: readonly HitShape[]): void {
+  assistSelect.length = 0
+  for (const shape of shapes) assistSelect.push('width' in shape ? shape : shape.map(({ x, y }) => ({ x, y })))
+}
+
+export function isOnShape(x: number, y: number, shape: HitShape): boolean {
   if ('width' in shape) return isMouseOnRect(x, y, shape.x, shape.y, shape.width, shape.height)
   const [p1, p2] = shape
   return isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, keyPointSize / 2)

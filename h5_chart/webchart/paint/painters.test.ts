@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
+import { webchart_drawg_tool_axisMsg } from '../objects/dispatch'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { engine } from '../state/engine'
@@ -9,7 +10,7 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_LineType as Line, magnetType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { drawPriceInYAxis, drawTimeInXAxis } from './axisTags'
+import { drawTimeInXAxis } from './axisTags'
 import { editGraph } from './dragStep'
 import { setLineStyle } from './lineStyle'
 import {
@@ -137,12 +138,12 @@ describe('tags on the axes', () => {
   test('a drawing on the display canvas is tagged beside its own panel', () => {
     Object.assign(panel, { x: 20, y: 100 })
     engine._displayCtx = ctx
-    const write = vi.spyOn(ctx, 'fillText')
-    const obj = drawing(T.HORIZONTAL_LINE, [{ x: 0, y: 250 }])
-    drawPriceInYAxis(ctx, obj, panel)
-    const [text, x] = write.mock.lastCall!
-    expect(text).toBe(getValueByY(150, panel))
-    expect(x).toBe(20 + panel.width - panel.y_axis.width + 7)
+    const written: [text: string, x: number][] = []
+    vi.spyOn(ctx, 'fillText').mockImplementation((text, x) => {
+      written.push([text, x + ctx.getTransform().e / ctx.getTransform().a])
+    })
+    webchart_drawg_tool_axisMsg(ctx, drawing(T.HORIZONTAL_LINE, [{ x: 0, y: 250 }]), panel)
+    expect(written).toEqual([[getValueByY(150, panel), 20 + panel.width - panel.y_axis.width + 7]])
   })
 
   test('the time of a vertical line stands at the foot of the whole stack', () => {

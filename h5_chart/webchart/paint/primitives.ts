@@ -7,6 +7,7 @@ import { webchartGetPixelRatio } from '../state/canvas'
 import { engine } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { webChart_ToolType_custom_point_styles } from '../vocabulary/drawToolOptions'
 import { webChart_WaveType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { primaryColor } from '../vocabulary/primaryColor'
@@ -61,22 +62,16 @@ export function _draw_round_rect(
   ctx.arcTo(x, y, x + r, y, r)
   ctx.closePath()
 
-  ctx.save()
-  if (shadow) {
-    ctx.shadowColor = '#00000029'
-    ctx.shadowBlur = 6
-    ctx.shadowOffsetY = 3
-  }
+  if (shadow) Object.assign(ctx, { shadowColor: '#00000029', shadowBlur: 6, shadowOffsetY: 3 })
   if (fill) {
-    ctx.fillStyle = fill
+    setContext(ctx, { fillStyle: fill })
     ctx.fill()
   }
   if (stroke) {
-    ctx.strokeStyle = stroke
-    ctx.lineWidth = lineW
+    setContext(ctx, { strokeStyle: stroke, lineWidth: lineW })
     ctx.stroke()
   }
-  ctx.restore()
+  if (shadow) Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetY: 0 })
 }
 
 /** One anchor handle: a circle, or a square with rounded corners. */
@@ -220,6 +215,20 @@ export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePo
   } else {
     ctx.stroke()
   }
+}
+
+/** An open arrow head that ends just before `targetPoint` and points away from `otherPoint`. */
+export function drawOpenArrow(ctx: Context, drawObj: DrawObj, otherPoint: Point, targetPoint: Point): void {
+  const angle = Math.atan2(targetPoint.y - otherPoint.y, targetPoint.x - otherPoint.x)
+  const length = drawObj.arrowWidth || webChart_ToolType_custom_point_styles.size / 2
+  const [x, y] = [targetPoint.x - Math.cos(angle), targetPoint.y - Math.sin(angle)]
+  setContext(ctx, { strokeStyle: drawObj.lineColor ?? '', lineWidth: drawObj.lineWidth ?? 1 })
+  ctx.beginPath()
+  for (const turn of [-Math.PI / 6, Math.PI / 6]) {
+    ctx.moveTo(x, y)
+    ctx.lineTo(x - length * Math.cos(angle + turn), y - length * Math.sin(angle + turn))
+  }
+  ctx.stroke()
 }
 
 let tintCanvas: HTMLCanvasElement | undefined

@@ -2,9 +2,10 @@
 import { findBarIndexByTime, isTickPeriod, webChart_GetPanelPoints } from '../bars/barStore'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { _set_panel_default_newPrice_options } from '../bars/lastPrice'
-import { anchorBrushStroke, isBrushStroke } from '../objects/drawObj'
+import { anchorBrushStroke } from '../objects/drawObj'
 import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
+import { isBrushStroke } from '../state/toolFacts'
 
 /**
  * Merges a page, newest bar first: an older one with `type` 0, else a newer one. A page that lies inside what is stored

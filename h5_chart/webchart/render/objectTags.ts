@@ -2,7 +2,7 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { verticalLineNeedDraw } from '../objects/drawObj'
 import { checkPeriodVisible } from '../objects/periodVisibility'
-import { type AxisTag, drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
+import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
 import { textWidth } from '../paint/text'
@@ -10,13 +10,9 @@ import { _drawObjArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
+import { factsOf } from '../state/toolFacts'
 import { drawHideType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
-import {
-  isIndexType,
-  webChart_ToolType as T,
-  webchart_needDragMsg_in_xaxis_tools,
-  webchart_needDragMsg_in_yaxis_tools,
-} from '../vocabulary/toolTypes'
+import { isIndexType, webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 type Context = CanvasRenderingContext2D
 
@@ -25,8 +21,6 @@ interface Level {
   lineColor: string
   show?: boolean
 }
-
-const withPriceLabelSwitch: readonly number[] = [T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE, T.TREND_ANGLE, T.ARROW]
 
 /** The value tags of indicator levels and the price tags of drawings, for the objects that a panel shows. */
 export function webchart_horizontalLine_text_in_yaxis(
@@ -38,7 +32,8 @@ export function webchart_horizontalLine_text_in_yaxis(
     if (isIndexType(obj)) {
       drawLevelTags(ctx, panel, obj)
     } else {
-      const tags = priceTags(obj, panel)
+      // Its points were placed when it was painted.
+      const tags = factsOf(obj).priceTags?.(obj, panel)
       if (tags) drawPriceInYAxis(ctx, obj, panel, tags)
     }
   }
@@ -65,34 +60,13 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
   }
 }
 
-/** Where a drawing puts its price tags, or nothing when it has none. Its points were placed when it was painted. */
-function priceTags(obj: DrawObj, panel: _PanelParam): AxisTag[] | undefined {
-  const { type, points, lineColor } = obj
-  const atPoints = () => points.map(({ y }) => ({ y, fillColor: lineColor }))
-  if (webchart_needDragMsg_in_yaxis_tools.includes(type)) return atPoints()
-  if (withPriceLabelSwitch.includes(type)) return obj.priceLabel ? atPoints() : undefined
-  if (type === T.LONG_POSITION || type === T.SHORT_POSITION) {
-    if (points.length < 4 || !(obj.showPriceLabel || points[0].ing)) return undefined
-    return [
-      { y: points[2].y, fillColor: obj.topColor },
-      { y: points[0].y, fillColor: obj.entryColor },
-      { y: points[3].y, fillColor: obj.bottomColor },
-    ]
-  }
-  if (type === T.ANCHORED_VWAP && obj.showPriceLabel) {
-    const newest: number | undefined = obj.dataRemember?.data?.res?.at(-1)
-    return newest === undefined ? undefined : [{ y: getYaxisValue(newest, panel), fillColor: lineColor }]
-  }
-  return undefined
-}
-
 /** The time tags of vertical and cross lines, which belong to the whole chart. */
 export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel || mainPanel.hide_type === drawHideType.DRAW || mainPanel.hide_type === drawHideType.ALL) return
   for (const obj of _drawObjArray) {
     const isShown =
-      webchart_needDragMsg_in_xaxis_tools.includes(obj.type) &&
+      factsOf(obj).tagsTime &&
       obj.status !== webChart_DrawObjStatus.edit_ing &&
       obj.symbolId === mainPanel.stock?.symbolId &&
       verticalLineNeedDraw(obj, panel) &&

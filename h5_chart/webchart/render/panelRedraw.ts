@@ -12,6 +12,7 @@ import {
 } from '../bars/barStore'
 import { drawTools } from '../objects/dispatch'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
+import { paintLayer } from '../objects/guard'
 import { drawIndexs } from '../objects/indicatorUpdates'
 import { kLineRenderers } from '../objects/kinds'
 import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
@@ -90,7 +91,9 @@ export function _drawElementInPanel(ctx: Context, panel: _PanelParam, view: Pane
   }
   if (isFullScreen) draw_timeDivisionLine(ctx, panel)
   for (const layer of view.objects.layers) {
-    for (const obj of layer) drawObject(ctx, panel, obj, view)
+    paintLayer(ctx, () => {
+      for (const obj of layer) drawObject(ctx, panel, obj, view)
+    })
   }
   if (isFullScreen) orderPainter.draw?.(ctx, panel)
 }

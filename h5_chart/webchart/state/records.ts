@@ -329,11 +329,8 @@ export interface DrawPoint extends Point {
   [field: string]: unknown
 }
 
-/**
- * Everything that lies on a chart: drawings, indicators, the bar series, the event layer and a second symbol. Drawings
- * carry their tool's options as fields of their own, indicators keep theirs in `strandOption`.
- */
-export interface DrawObj {
+/** Everything that lies on a chart: drawings, indicators, the bar series, the event layer and a second symbol. */
+export interface ChartObject {
   name: string
   symbolId?: string
   belong?: string
@@ -365,9 +362,16 @@ export interface DrawObj {
   lineColor?: string | null
   lineStyle?: number | false | null
   fontSize?: number
-  // biome-ignore lint/suspicious/noExplicitAny: a tool's own options; each tool reads them through its own type.
+}
+
+/** One whose kind doesn't matter. Indicators keep their settings in `strandOption`, drawings theirs as fields. */
+export interface DrawObj extends ChartObject {
+  // biome-ignore lint/suspicious/noExplicitAny: a tool reads its own options through the type of its drawings.
   [option: string]: any
 }
+
+/** A drawing, with the options of its tool. */
+export type Drawing<Options = unknown> = ChartObject & Options
 
 /** One entry of the legend: the title first, then a value for each series. */
 export interface TopLeftTextItem {

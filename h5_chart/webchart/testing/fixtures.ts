@@ -2,6 +2,7 @@
 import { webChart_initPanelParamConfig } from '../panels/panelParam'
 import { _drawObjArray, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'
+import '../tools/allFacts'
 
 /** `count` bars, newest first; the newest starts at `newest`, each lasts `length` ms. Prices walk up and down in a fixed way. */
 export function makeBars(count: number, newest = Date.UTC(2024, 0, 10, 12), length = 3_600_000): KLinePoint[] {

@@ -48,12 +48,6 @@ test.each<[string, Point, Point, 1 | 2, Point[]]>([
   expect(tool.whilePainting(() => tool.getPointsByGradient(p1, p2, mode).list)).toEqual(expected)
 })
 
-test('on the display canvas the edges are where the panel lies', () => {
-  engine._displayCtx = ctx
-  const { list } = tool.whilePainting(() => tool.getPointsByGradient(at(30, 150), at(60, 150)))
-  expect(list).toEqual([at(20, 150), at(320, 150)])
-})
-
 test.each<[string, Point, Point, Point[]]>([
   ['left to top', at(0, 80), at(120, 0), [at(0, 0)]],
   ['bottom to right', at(120, 200), at(300, 80), [at(300, 200)]],

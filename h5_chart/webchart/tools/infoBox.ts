@@ -1,11 +1,11 @@
 /** The box beside a trend line that tells of the change in price, the way in time and the angle between its points. */
+import type { Area } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect, PatternTextColor } from '../paint/primitives'
 import { textWidth } from '../paint/text'
 import { engine } from '../state/engine'
-import type { DrawObj, Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { infoPosition } from '../vocabulary/drawToolOptions'
-import type { PlotArea } from './plotArea'
 import { type PointStatistics, translate } from './statistics'
 
 /** Arrows between two bars, upright for prices and level for times, and an angle; 20 px each. */
@@ -26,8 +26,20 @@ interface InfoLine {
   readonly text: string
 }
 
+/** What the box tells, and on which side of the line it stands. */
+export interface InfoOptions {
+  showPriceRange?: boolean
+  showPercent?: boolean
+  showPoints?: boolean
+  showKLineRange?: boolean
+  showTimeRange?: boolean
+  showDistance?: boolean
+  showAngle?: boolean
+  position: number
+}
+
 /** The texts that the drawing's switches ask for. */
-export function infoLines(drawObj: DrawObj, info: PointStatistics): InfoLine[] {
+export function infoLines(drawObj: Omit<InfoOptions, 'position'>, info: PointStatistics): InfoLine[] {
   const { showPriceRange, showPercent, showPoints, showKLineRange, showTimeRange, showDistance, showAngle } = drawObj
   const price = [
     showPriceRange && info.priceDiff,
@@ -48,9 +60,9 @@ export function infoLines(drawObj: DrawObj, info: PointStatistics): InfoLine[] {
 /** Paints the box on the side of an anchor that the line leaves free. */
 export function drawInfoBox(
   ctx: CanvasRenderingContext2D,
-  drawObj: DrawObj,
+  drawObj: Drawing<InfoOptions>,
   lines: readonly InfoLine[],
-  plot: PlotArea,
+  plot: Area,
 ): void {
   const [p1, p2] = drawObj.points
   const middle = { x: (p1.x + p2.x) / 2, y: (p1.y + p2.y) / 2 }
@@ -75,17 +87,16 @@ export function drawInfoBox(
   _draw_round_rect(ctx, box, { fill: '#e6f3fddd' })
   drawObj.assistEraser = [{ x: box.x, y: box.y, width: w, height: h }]
 
-  setContext(ctx, { fillStyle: PatternTextColor, textBaseline: 'top', textAlign: 'left' })
-  if (engine.webchart_current_lang === 'ar') {
-    // Written from the right, the text ends where others begin.
-    ctx.direction = 'rtl'
-    ctx.textAlign = 'end'
-  }
+  // Written from the right, an Arabic text ends where others begin.
+  const isArabic = engine.webchart_current_lang === 'ar'
+  ctx.direction = isArabic ? 'rtl' : 'ltr'
+  setContext(ctx, { fillStyle: PatternTextColor, textBaseline: 'top', textAlign: isArabic ? 'end' : 'left' })
   lines.forEach(({ icon, text }, row) => {
     const y = box.y + lineGap + row * (iconSize + lineGap)
     paintIcon(ctx, icon, box.x + inset, y)
     ctx.fillText(text, box.x + textStart, y + 4)
   })
+  ctx.direction = 'ltr'
 }
 
 function paintIcon(ctx: CanvasRenderingContext2D, icon: Path2D, x: number, y: number): void {

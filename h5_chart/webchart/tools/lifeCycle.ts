@@ -9,15 +9,9 @@ import { getXaxisIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { webChart_RecordOperationType, webChartRecordNewOperation } from '../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
-import {
-  convertDisplayXy2PanelIdxPrice,
-  convertPanelIdxPrice2PanelXy,
-  createNewDrawingObj,
-  isBrushStroke,
-} from '../objects/drawObj'
+import { convertDisplayXy2PanelIdxPrice, convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { drawToolModules } from '../objects/kinds'
-import { getDrawObjTotalPointNum } from '../objects/toolPoints'
 import { webChart_SetCurrentToolType, webChartCancelCurDrawing } from '../panels/currentTool'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { followChart, rememberTap } from '../render/tappedPoints'
@@ -26,8 +20,9 @@ import { _drawObjArray, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
+import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../state/toolFacts'
 import { drawOverType, webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
-import { anchorUnlimitedList, webChart_ToolType as T, textEditorTools } from '../vocabulary/toolTypes'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 /** How the user ended a drawing that takes any number of points. */
 export const drawEndKind = { DOUBLE_CLICK: 0, CLOSED: 1, RIGHT_CLICK: 2 } as const
@@ -102,8 +97,9 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   }
 }
 
-function isClosed({ type, points }: DrawObj): boolean {
-  if (!anchorUnlimitedList.includes(type) || points.length < 2) return false
+function isClosed(drawing: DrawObj): boolean {
+  const { points } = drawing
+  if (!factsOf(drawing).canBeClosed || points.length < 2) return false
   const [first, last] = [points[0], points[points.length - 1]]
   return Math.abs(last.x - first.x) <= closingReach && Math.abs(last.y - first.y) <= closingReach
 }
@@ -152,10 +148,11 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
 
 /** Drops what the end of an unlimited drawing left behind, and opens the text editor for those that hold a text. */
 export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
-  if (anchorUnlimitedList.includes(drawing.type)) {
+  const { canBeClosed, hasEditor } = factsOf(drawing)
+  if (canBeClosed) {
     // A double click has placed a point of its own before the one that waits for the next tap.
     drawing.points.splice(endKind ? -1 : -2)
-  } else if (textEditorTools.includes(drawing.type)) {
+  } else if (hasEditor) {
     convertPanelIdxPrice2PanelXy(drawing, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
     webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)

@@ -1,26 +1,22 @@
 /** The horizontal line: one price across the whole plot. */
-import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { editGraph } from '../paint/dragStep'
-import { isMouseIn } from '../paint/hit'
+import { drawToolModules } from '../objects/kinds'
+import { plotArea } from '../paint/geometry'
+import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { plotOn } from './plotArea'
-import { strokeLine } from './strokes'
+import { strokeSegments } from './strokes'
 
-const draw: DrawTool['draw'] = (ctx, drawObj, panel) => {
-  const { y, ing } = drawObj.points[0]
-  const { left, right } = plotOn(ctx, panel)
-  const [start, end] = [left, right].map((x) => ({ x, y }))
-  strokeLine(ctx, drawObj, start, end)
-  drawObj.assistSelect = [[start, end]]
-  // The handle stands in the middle, wherever along the line the user placed it.
-  if (ing) _draw_single_inflection_point(ctx, drawObj, (left + right) / 2, y)
-}
-
-export const line_horizontal: DrawTool = {
-  draw,
-  drawInEditMode: (ctx, drawObj, panel, dx, dy) => editGraph(ctx, drawObj, panel, dx, dy, draw),
-  isMouseIn,
-}
-
-drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], line_horizontal)
+drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], {
+  draw(ctx, drawing, panel) {
+    const { y, ing } = drawing.points[0]
+    const { left, right } = plotArea(panel)
+    const line: HitSegment = [
+      { x: left, y },
+      { x: right, y },
+    ]
+    strokeSegments(ctx, drawing, [line])
+    recordHits(drawing, [line])
+    // The handle stands in the middle, wherever along the line the user placed it.
+    if (ing) _draw_single_inflection_point(ctx, drawing, (left + right) / 2, y)
+  },
+})

@@ -7,13 +7,13 @@ import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
 import type { HitRect, HitSegment } from '../paint/hit'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine } from '../state/engine'
-import type { _PanelParam, DrawObj, Point } from '../state/records'
+import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { infoLines } from './infoBox'
+import { type InfoOptions, infoLines } from './infoBox'
 import './line_angle'
 import './line_horizontal'
 import './line_oblique'
@@ -124,8 +124,7 @@ test('the info line tells what lies between its points, and the eraser takes it 
     [60, 100],
     [33, 101.5],
   ])
-  const ctx = panel.offscreenCanvas.getContext('2d')!
-  const texts = infoLines(line, getInfoByPoints(ctx, line, panel)).map(({ text }) => text)
+  const texts = infoLines(line as Drawing<InfoOptions>, getInfoByPoints(line, panel)).map(({ text }) => text)
   const length = Math.round(Math.hypot(27 * 5.3, line.points[1].y - line.points[0].y))
   expect(texts).toEqual([
     '1.50 (1.50%), 150',
@@ -210,9 +209,8 @@ test.each<[string, number, number, string | undefined]>([
   ['nothing, when both points lie in the future', -1, -3, undefined],
 ])('the volume between two points counts %s', (_name, from, to, volume) => {
   const points = [from, to].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
-  const ctx = panel.offscreenCanvas.getContext('2d')!
   const drawing = { ...createNewDrawingObj(T.DATE_RANGE, panel), points }
-  expect(getInfoByPoints(ctx, drawing, panel, { needVol: true }).valSum).toBe(volume)
+  expect(getInfoByPoints(drawing, panel, { needVol: true }).valSum).toBe(volume)
 })
 
 test('an angle line keeps its angle and length when the chart zooms, and follows its first point', () => {
@@ -235,19 +233,24 @@ test('an angle line keeps its angle and length when the chart zooms, and follows
   expect(getYaxisValue(p2.yPrice!, panel)).toBeCloseTo(p2.y, 0)
 })
 
-test('on the display canvas a line is painted where its panel lies', () => {
+test('on the display canvas a line is painted where its panel lies, and its points stay display pixels', () => {
   const display = document.createElement('canvas')
-  engine._displayCtx = display.getContext('2d')
-  Object.assign(panel, { x: 20, y: 100 })
+  const ctx = display.getContext('2d')!
+  engine._displayCtx = ctx
+  Object.assign(panel, { x: 20.1, y: 40.3 })
   const line = createNewDrawingObj(T.HORIZONTAL_LINE, panel)
-  line.points = [{ x: 60, y: 150, ing: 1 }]
-  drawTools(engine._displayCtx!, line, panel)
-  const right = 20 + panel.width - panel.y_axis.width
+  line.points = [{ x: 60.7, y: 90.9, ing: 0 }]
+  drawTools(ctx, line, panel)
+  expect(line.points).toEqual([{ x: 60.7, y: 90.9, ing: 0 }])
+  const right = panel.width - panel.y_axis.width
+  const y = expect.closeTo(50.6)
   expect(line.assistSelect).toEqual([
     [
-      { x: 20, y: 150 },
-      { x: right, y: 150 },
+      { x: 0, y },
+      { x: right, y },
     ],
   ])
+  const isPainted = (x: number) => ctx.getImageData(x, 89, 1, 4).data.some((value) => value > 0)
+  expect([15, 25, 200].map(isPainted)).toEqual([false, true, true])
   engine._displayCtx = null
 })

@@ -7,12 +7,11 @@ import { getXaxisIdx, webChart_getTimeStampByXInPanel } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { webChart_OperateHabit } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
+import type { _PanelParam, ChartObject, KLinePoint, Point } from '../state/records'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { cornerOn } from './plotArea'
 
 export interface PointStatistics {
   /** Prices and their difference, with the panel's decimals. */
@@ -36,13 +35,10 @@ export const translate = (key: string, params?: Readonly<Record<string, unknown>
   page.t?.(`chart.${key}`, params) ?? key
 
 export function getInfoByPoints(
-  ctx: CanvasRenderingContext2D,
-  drawObj: DrawObj,
+  { points: [start, end] }: ChartObject,
   panelParam: _PanelParam,
   { needVol = false } = {},
 ): PointStatistics {
-  const corner = cornerOn(ctx, panelParam)
-  const [start, end] = drawObj.points.map(({ x, y }) => ({ x: x - corner.x, y: y - corner.y }))
   const { precision } = panelParam.y_axis
   const [sPrice, ePrice] = [start, end].map(({ y }) => getValueByY(y, panelParam))
   const priceDiff = (Number(ePrice) - Number(sPrice)).toFixed(precision)

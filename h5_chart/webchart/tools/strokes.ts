@@ -1,23 +1,38 @@
-/** Straight strokes in the style of a drawing. */
+/** Straight strokes and fills in the style of a drawing. */
 import { crispPen } from '../paint/crisp'
+import type { HitSegment } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import type { DrawObj, Point } from '../state/records'
+import type { ChartObject, Point } from '../state/records'
+
+type Context = CanvasRenderingContext2D
+type Style = Pick<ChartObject, 'lineColor' | 'lineWidth' | 'lineStyle'>
 
 /** Level and upright lines cover whole device pixels, so that they are as sharp as the chart's own. */
-export function strokeLine(ctx: CanvasRenderingContext2D, drawObj: DrawObj, from: Point, to: Point): void {
-  const { lineColor, lineStyle } = drawObj
-  let lineWidth = drawObj.lineWidth ?? 1
-  let [{ x: x1, y: y1 }, { x: x2, y: y2 }] = [from, to]
-  if (x1 === x2 || y1 === y2) {
-    const pen = crispPen(ctx, lineWidth)
-    lineWidth = pen.lineWidth
-    if (x1 === x2) x1 = x2 = pen.at(x1)
-    else y1 = y2 = pen.at(y1)
+export function strokeSegments(ctx: Context, style: Style, segments: readonly HitSegment[]): void {
+  const { lineColor, lineStyle, lineWidth } = style
+  setContext(ctx, { strokeStyle: lineColor ?? '' })
+  for (const [from, to] of segments) {
+    let width = lineWidth ?? 1
+    let [{ x: x1, y: y1 }, { x: x2, y: y2 }] = [from, to]
+    if (x1 === x2 || y1 === y2) {
+      const pen = crispPen(ctx, width)
+      width = pen.lineWidth
+      if (x1 === x2) x1 = x2 = pen.at(x1)
+      else y1 = y2 = pen.at(y1)
+    }
+    setContext(ctx, { lineWidth: width })
+    setLineStyle(ctx, lineStyle, width)
+    ctx.beginPath()
+    ctx.moveTo(x1, y1)
+    ctx.lineTo(x2, y2)
+    ctx.stroke()
   }
-  setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth })
-  setLineStyle(ctx, lineStyle, lineWidth)
+}
+
+/** Fills the space between two lines that run the same way, or within the one. */
+export function fillBetween(ctx: Context, colour: string, line: readonly Point[], other: readonly Point[] = []): void {
+  setContext(ctx, { fillStyle: colour })
   ctx.beginPath()
-  ctx.moveTo(x1, y1)
-  ctx.lineTo(x2, y2)
-  ctx.stroke()
+  for (const { x, y } of [...line, ...[...other].reverse()]) ctx.lineTo(x, y)
+  ctx.fill()
 }

@@ -1,6 +1,5 @@
 /**
- * The type codes of everything that lies on a chart, what kind a code is, and the tool lists that others test membership
- * in. The codes stand in saved charts, templates and favourites: a value never changes.
+ * The type codes of everything that lies on a chart, and what kind a code is. The codes stand in saved charts, templates and favourites: a value never changes.
  */
 
 export const webChart_ToolType = {
@@ -351,21 +350,6 @@ export const getIsElliott = (obj: Typed): boolean =>
 
 /** A drawing that stands at a place of the screen (`absolutePoints`), not at a time and a price. */
 export const isFixedTool = (obj: { readonly fixed?: boolean }): boolean => !!obj.fixed
-
-/** Drawings with any number of points: they end at their first point, or when the user ends them. */
-export const anchorUnlimitedList: readonly number[] = [T.PATH, T.POLYLINE, T.POLYGON, T.GHOST_FEED]
-
-/** Drawings that open the text editor: when they are finished, and when they are tapped again. */
-export const textEditorTools: readonly number[] = [T.TEXT, T.ANCHORED_TEXT, T.CALLOUT, T.COMMENT, T.SIGNPOST]
-
-/** Drawings whose price is tagged on the price axis. */
-export const webchart_needDragMsg_in_yaxis_tools: readonly number[] = [T.HORIZONTAL_LINE, T.CROSS_LINE, T.H_RAY]
-
-/** Drawings whose time is tagged on the time axis. */
-export const webchart_needDragMsg_in_xaxis_tools: readonly number[] = [T.VERTICAL_LINE, T.CROSS_LINE]
-
-/** Drawings whose time tag goes on the axis at the foot of the chart, whichever panel they belong to. */
-export const webchart_intersect_allPanel_tools: readonly number[] = [T.VERTICAL_LINE, T.CROSS_LINE]
 
 /** The patterns that the all-patterns indicator offers, in the order of its list. */
 export const webchart_all_chartIndex_Type: readonly { readonly value: number; readonly labelLangKey: string }[] = [

@@ -1,0 +1,13 @@
+/** The facts of every drawing tool; see `state/toolFacts.ts`. */
+import './channels.facts'
+import './cycles.facts'
+import './fibonacci.facts'
+import './forecasts.facts'
+import './gann.facts'
+import './lines.facts'
+import './patterns.facts'
+import './ranges.facts'
+import './shapes.facts'
+import './testFigure.facts'
+import './texts.facts'
+import './volumes.facts'

@@ -1,0 +1,20 @@
+/** Positions, forecasts and copied bars. */
+
+import type { DrawObj } from '../state/records'
+import { type AxisTag, describeTools } from '../state/toolFacts'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+
+/** Target, entry and stop, once the first paint has made them. */
+function positionTags({ points, showPriceLabel, topColor, entryColor, bottomColor }: DrawObj): AxisTag[] | undefined {
+  if (points.length < 4 || !(showPriceLabel || points[0].ing)) return undefined
+  return [
+    { y: points[2].y, fillColor: topColor },
+    { y: points[0].y, fillColor: entryColor },
+    { y: points[3].y, fillColor: bottomColor },
+  ]
+}
+
+describeTools([T.LONG_POSITION, T.SHORT_POSITION], { isAlwaysVisible: true, priceTags: positionTags })
+describeTools([T.FORECAST, T.BARS_PATTERN], { points: 2 })
+describeTools([T.GHOST_FEED], { points: 0, canBeClosed: true })
+describeTools([T.PROJECTION], { points: 3 })
