@@ -1,18 +1,11 @@
 /** The chart page's build: classic scripts, so that the page also runs from local files inside a host app. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import texts from '@intlify/unplugin-vue-i18n/vite'
-import legacy from '@vitejs/plugin-legacy'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 import { missingSettings } from './h5_chart/settings.ts'
-
-/** A page opened from a file has no origin, and a script or style that asks for one is refused there. */
-const withoutCrossOrigin: Plugin = {
-  name: 'without-crossorigin',
-  enforce: 'post',
-  transformIndexHtml: { order: 'post', handler: (html) => html.replace(/ crossorigin(?:="[^"]*")?/g, '') },
-}
+import { classicScripts } from './scripts/classicScripts.ts'
+import { startGroups } from './scripts/startGroups.ts'
 
 /**
  * Pictures that the engine loads by their path while it runs, such as "webchart/image/noData.png". The development server
@@ -42,18 +35,6 @@ const namesMissingSettings: Plugin = {
   },
 }
 
-/** What the oldest web views lack of what our code and libraries call. */
-const polyfills = [
-  'es/global-this',
-  'es/array/at',
-  'es/array/flat',
-  'es/array/flat-map',
-  'es/object/from-entries',
-  'es/string/match-all',
-  'es/string/replace-all',
-  'es/promise/all-settled',
-]
-
 /** Several folders have an `all.ts`; their chunks are called after them. */
 const chunkName = ({ name, facadeModuleId }: { name: string; facadeModuleId?: string | null }): string =>
   `assets/[name]${name === 'all' ? `-${facadeModuleId?.split('/').at(-2)}` : ''}-[hash].js`
@@ -61,20 +42,11 @@ const chunkName = ({ name, facadeModuleId }: { name: string; facadeModuleId?: st
 export default defineConfig({
   root: fileURLToPath(new URL('h5_chart', import.meta.url)),
   base: './',
-  plugins: [
-    vue(),
-    // Compiles the texts, so that the page carries no compiler. Two of them hold markup on purpose.
-    texts({ include: '**/app/locales/??.json', strictMessage: false, dropMessageCompiler: true, fullInstall: false }),
-    // Android 8 and iOS 12 web views are the oldest that phones still have.
-    legacy({ targets: ['chrome >= 69', 'ios >= 12.2'], renderModernChunks: false, polyfills }),
-    withoutCrossOrigin,
-    enginePictures,
-    namesMissingSettings,
-  ],
+  plugins: [vue(), classicScripts(), enginePictures, namesMissingSettings],
   build: {
     outDir: fileURLToPath(new URL('dist/h5_chart', import.meta.url)),
     emptyOutDir: true,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { output: { chunkFileNames: chunkName } },
+    rolldownOptions: { output: { chunkFileNames: chunkName, codeSplitting: { groups: startGroups } } },
   },
 })

@@ -49,6 +49,14 @@ export default defineConfig({
       inChromium('bench', ['bench/**/*.bench.ts']),
       {
         test: {
+          name: 'start',
+          environment: 'node',
+          include: ['bench/start*.test.ts'],
+          testTimeout: 120_000,
+        },
+      },
+      {
+        test: {
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],

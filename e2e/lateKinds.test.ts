@@ -36,8 +36,10 @@ const chartState = (page: Page) =>
 test('what is on the chart before the indicators and tools have loaded is kept, and shows once they have', async () => {
   const page = await browser.newPage(phone)
   const held: Route[] = []
-  await page.route(/\/all-legacy-/, (route) => {
-    held.push(route)
+  let isCut = true
+  await page.route(/\/all-(index|tools)-/, (route) => {
+    if (isCut) held.push(route)
+    else route.continue()
   })
   await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
@@ -59,7 +61,9 @@ test('what is on the chart before the indicators and tools have loaded is kept, 
   const objects = [horizontalLine, movingAverage]
   expect(await chartState(page)).toMatchObject({ objects, saved: objects, computed: 0, tool: crosshair })
 
-  for (const route of held) await route.continue()
+  // The connection comes back: what failed is asked for again.
+  isCut = false
+  for (const route of held) await route.abort()
   await expect.poll(() => chartState(page)).toMatchObject({ objects, computed: 1, tool: horizontalLine })
   const hand = await Hand.on(page)
   await hand.tap({ x: 200, y: 250 })

@@ -1,6 +1,5 @@
 /** Publishes what the engine reads on the page, creates the app and mounts it. */
 import { createPinia } from 'pinia'
-import { Lazyload } from 'vant/es/lazyload'
 import { createApp } from 'vue'
 import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
@@ -12,21 +11,18 @@ import './app.css'
 import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
+import { lazy } from './lazyImages'
 import { loadLanguage, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
 import { tickDisabledTools, tickIndicatorTypes } from './tables/chartObjects'
-
-/** Stands for pictures that are on their way or can't be had. */
-const placeholder =
-  "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1'%3E%3Crect width='1' height='1' fill='%238a8f99' fill-opacity='.2'/%3E%3C/svg%3E"
 
 Object.assign(window, { t, eventBus, abledIndexInTick: tickIndicatorTypes, disabledDrawInTick: tickDisabledTools })
 
 const app = createApp(App)
   .use(createPinia())
-  .use(Lazyload, { loading: placeholder, error: placeholder })
   .directive('hScroll', hScroll)
   .directive('longPress', longPress)
+  .directive('lazy', lazy)
 
 // The page shows in the user's language from its first moment.
 loadLanguage(getQueryLang()).then(() => app.mount('#app'))

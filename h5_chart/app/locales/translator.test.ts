@@ -47,11 +47,11 @@ it('lets no value bring markup into a text that is shown as HTML', () => {
 
 it('switches at once, fills in from English and ends on the last of two quick switches', async () => {
   const [es, vi] = inTurn([{ save: 'Guardar' }, 20], [{ save: 'Lưu' }, 5])
-  const { t, i18n, switchLanguage } = createTranslator({ './es.json': es, './vi.json': vi })
+  const { t, language, switchLanguage } = createTranslator({ './es.json': es, './vi.json': vi })
   const shown = computed(() => t('chart.save'))
   const first = switchLanguage('es')
   const second = switchLanguage('vi')
-  expect([i18n.global.locale.value, shown.value]).toEqual(['vi', 'Save'])
+  expect([language.value, shown.value]).toEqual(['vi', 'Save'])
   await second
   expect([shown.value, t('chart.dayUnit', 2)]).toEqual(['Lưu', 'Days'])
   await first

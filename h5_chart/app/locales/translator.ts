@@ -2,10 +2,10 @@
  * The page's texts in the user's language. Screens import `t`; the engine calls the same function as `window.t`.
  * English is always at hand; the other languages load when they are first chosen.
  */
-import { createI18n } from 'vue-i18n'
+import { shallowReactive, shallowRef } from 'vue'
 import english from './en.json'
 
-type Texts = Record<string, Record<string, string>>
+type Texts = Readonly<Record<string, Readonly<Record<string, string>>>>
 
 /** What fills the named placeholders of a text. */
 export type TextValues = Readonly<Record<string, unknown>>
@@ -16,26 +16,24 @@ const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 export const escapeHtml = (value: unknown): string =>
   String(value ?? '').replace(/[&<>"']/g, (character) => entities[character])
 
+/** Two forms are parted by a bar: for one, and for any other number. */
+function formFor(count: number, text: string): string {
+  const [one, others = one] = text.split(' | ')
+  return count === 1 ? one : others
+}
+
 /** A translator whose further languages come from the given files, named as in "./es.json". */
 export function createTranslator(files: Readonly<Record<string, () => Promise<Texts>>>) {
-  const i18n = createI18n({
-    legacy: false,
-    locale: 'en',
-    // A text that a language lacks comes from English, and last from its key.
-    fallbackLocale: 'en',
-    messages: { en: english } as Record<string, Texts>,
-    // Until a language has loaded, English stands in on purpose. Two texts hold markup, also on purpose.
-    missingWarn: false,
-    fallbackWarn: false,
-    warnHtmlMessage: false,
-  })
-  const { global } = i18n
+  const language = shallowRef('en')
+  const languages = shallowReactive<Record<string, Texts>>({ en: english })
 
   /** The text of a key such as "chart.save". The count chooses between two forms; it may stand alone in second place. */
-  function t(key: string, values: TextValues | number = {}, count?: number): string {
-    if (typeof values === 'number') return global.t(key, values)
-    // The library writes the count into the values, so it gets a copy.
-    return count === undefined ? global.t(key, { ...values }) : global.t(key, { ...values }, count)
+  function t(key: string, values: TextValues | number = {}, count = 1): string {
+    if (typeof values === 'number') return t(key, {}, values)
+    const [group, name] = key.split('.')
+    // Until a language has loaded, and for a text that it lacks, English stands in; last comes the key.
+    const text = languages[language.value]?.[group]?.[name] ?? languages.en[group]?.[name] ?? key
+    return formFor(count, text).replace(/\{(\w+)\}/g, (_, placeholder) => String(values[placeholder] ?? ''))
   }
 
   /** `t` for texts that are shown as HTML, such as the messages of dialogs: no value can bring markup of its own. */
@@ -43,25 +41,25 @@ export function createTranslator(files: Readonly<Record<string, () => Promise<Te
     t(key, Object.fromEntries(Object.entries(values).map(([name, value]) => [name, escapeHtml(value)])), count)
 
   /** Brings the texts of a language. Without its file the page goes on in English and says so in the console. */
-  async function loadLanguage(language: string): Promise<void> {
-    const load = files[`./${language}.json`]
-    if (!load || global.availableLocales.includes(language)) return
+  async function loadLanguage(name: string): Promise<void> {
+    const load = files[`./${name}.json`]
+    if (!load || languages[name]) return
     try {
-      global.setLocaleMessage(language, await load())
+      languages[name] = await load()
     } catch (error) {
-      console.error(`The texts of "${language}" can't be loaded; English stands in.`, error)
+      console.error(`The texts of "${name}" can't be loaded; English stands in.`, error)
     }
   }
 
   /** Changes the language at once. The promise settles when its texts are there. */
-  function switchLanguage(language: string): Promise<void> {
-    global.locale.value = language
-    return loadLanguage(language)
+  function switchLanguage(name: string): Promise<void> {
+    language.value = name
+    return loadLanguage(name)
   }
 
-  return { i18n, t, htmlText, loadLanguage, switchLanguage }
+  return { language, t, htmlText, loadLanguage, switchLanguage }
 }
 
-export const { i18n, t, htmlText, loadLanguage, switchLanguage } = createTranslator(
+export const { t, htmlText, loadLanguage, switchLanguage } = createTranslator(
   import.meta.glob<Texts>(['./??.json', '!./en.json'], { import: 'default' }),
 )
