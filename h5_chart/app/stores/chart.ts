@@ -5,10 +5,8 @@
 import { defineStore } from 'pinia'
 import { markRaw, nextTick, toRaw } from 'vue'
 import {
-  _webchart_obj_copy,
-  type DrawObj,
+  atRest,
   type FullScreenMode,
-  webChart_DrawObjStatus,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelSyncInfo,
   webChart_ToggleFullScreen,
@@ -141,17 +139,6 @@ function normalisedPeriod(period: Readonly<Period>): Period {
 
 const isSamePeriod = (a: Readonly<Period>, b: Readonly<Period>) =>
   a.peiod === b.peiod && Number(a.periodNum) === Number(b.periodNum)
-
-/** A drawing or indicator as a saved chart keeps it: without what only the screen needs. */
-function savedObject(obj: DrawObj): DrawObj {
-  const copy: DrawObj = _webchart_obj_copy(obj, true)
-  copy.assistSelect = []
-  copy.assistEraser = []
-  copy.dataRemember = {}
-  copy.status = webChart_DrawObjStatus.normal
-  for (const point of copy.points ?? []) point.ing = 0
-  return copy
-}
 
 /** The save that waits for the user to pause. */
 let pendingSave: { timer: ReturnType<typeof setTimeout>; run: () => Promise<void> } | undefined
@@ -312,7 +299,7 @@ export const useChartStore = defineStore('chart', {
       if (!name || !panelInfo) return undefined
       const drawList = webChart_GetAllDrawIndexFromPanel(name)
         .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
-        .map(savedObject)
+        .map(atRest)
       return {
         name,
         panelInfo,

@@ -4,14 +4,15 @@
  */
 import { _h_filterDifferentValue, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dispatch'
-import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
+import { anchorBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
+import { contentOf } from '../objects/passing'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
 import { engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
-import type { _PanelParam, DrawObj, DrawPoint, Point } from '../state/records'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { factsOf, isBrushStroke } from '../state/toolFacts'
 import { finishEditDrawObj } from '../tools/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
@@ -20,19 +21,6 @@ import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindo
 
 /** px that a finger may go in a tap: in each direction to open the text editor, in both together to leave nothing to undo. */
 const tapReach = 3
-
-/** Where a point stands on the chart, without its pixels. Those of a brush also need their place in the slot. */
-function anchorOf({ x, y, ing, xEditing, yEditing, ...anchor }: DrawPoint, isStroke: boolean): Partial<DrawPoint> {
-  return isStroke ? { ...anchor, xEditing } : anchor
-}
-
-/** What makes a drawing, without what paints and touches leave on it. */
-function contentOf(drawing: DrawObj) {
-  const { status, edit_status, assistSelect, assistEraser, isEditing, _isDraging, _isMouseDowning, ...content } =
-    drawing
-  const isStroke = isBrushStroke(drawing)
-  return _webchart_obj_copy({ ...content, points: drawing.points.map((point) => anchorOf(point, isStroke)) }, true)
-}
 
 const placesOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x, y }))
 

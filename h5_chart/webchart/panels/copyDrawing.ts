@@ -3,7 +3,8 @@ import { getValueByY } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { webChartRecordNewOperation } from '../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
-import { _webchart_obj_copy, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
+import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
+import { atRest } from '../objects/passing'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
@@ -15,7 +16,7 @@ import { isFixedTool } from '../vocabulary/toolTypes'
 export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj {
   const panel = webChart_GetPanelParamByName(drawObj.belong)
   if (!panel) throw new Error(`The drawing ${drawObj.name} is on no panel.`)
-  const copy = _webchart_obj_copy(drawObj, true)
+  const copy = atRest(drawObj)
   copy.name = webChart_CreatePanelNameByPrefix('tool')
   copy.status = isDrag ? webChart_DrawObjStatus.edit_ing : webChart_DrawObjStatus.be_selected
   drawObj.status = webChart_DrawObjStatus.normal

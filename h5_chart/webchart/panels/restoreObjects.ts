@@ -3,6 +3,7 @@ import { webChartRecordNewOperation } from '../history/changeHook'
 import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
+import { settle } from '../objects/passing'
 import { compatiblePeriodListWithSyncDrawing } from '../objects/periodVisibility'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray } from '../state/engine'
@@ -33,6 +34,7 @@ export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
   // Whoever paints or hits an object counts on these; a damaged one may have lost them.
   obj.points ??= []
   obj.strandOption ??= {}
+  settle(obj)
   compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {
     if (isIndexType(obj)) {

@@ -5,6 +5,7 @@
 import { type IDBPDatabase, openDB } from 'idb'
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
+import { atRest } from '../objects/passing'
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, indexDataMap, objSelAssistMap, panelPointsMap, webChartPanelArray } from '../state/engine'
@@ -120,7 +121,12 @@ class WebchartSnapshot {
       ...Object.fromEntries(liveFields.map((field) => [field, undefined])),
       child: panel.child.map(({ name }) => name),
     }))
-    const state = { webChartPanelArray: panels, _drawObjArray, indexDataMap, objSelAssistMap }
+    const state = {
+      webChartPanelArray: panels,
+      _drawObjArray: _drawObjArray.map(atRest),
+      indexDataMap,
+      objSelAssistMap,
+    }
     return JSON.parse(JSON.stringify(this.saveStocksDataStatus ? { ...state, panelPointsMap } : state))
   }
 

@@ -10,11 +10,18 @@ export function webChart_registerMsgHandler(key: string, handler?: MsgHandler): 
   msgHandlerMap.set(key, handler)
 }
 
-/** Calls every handler in the order of the keys and returns what each one answered. */
+/**
+ * Calls every handler in the order of the keys and returns what each one answered. One that fails is reported, and breaks
+ * neither the others nor the engine, which is in the middle of its work.
+ */
 export function webChart_sendMsg(type: MsgType, data?: unknown): Record<string, unknown> {
   const answers: Record<string, unknown> = {}
   for (const [key, handler] of msgHandlerMap) {
-    if (handler) answers[key] = handler(type, data)
+    try {
+      if (handler) answers[key] = handler(type, data)
+    } catch (error) {
+      console.error(`The handler "${key}" failed.`, error)
+    }
   }
   return answers
 }

@@ -1,0 +1,50 @@
+/**
+ * What passes on a chart object: selection, touches, the open text editor, and what paints leave for the next hit test.
+ * None of it is saved, copied, undone or brought back: a text saved while it is written must show again.
+ */
+import type { DrawObj, DrawPoint } from '../state/records'
+import { isBrushStroke } from '../state/toolFacts'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { _webchart_obj_copy } from './drawObj'
+
+/** Stored, with these values. */
+const resting = () => ({
+  status: webChart_DrawObjStatus.normal,
+  edit_status: '',
+  assistSelect: [],
+  assistEraser: [],
+  dataRemember: {},
+})
+/** Not stored at all. */
+const touchFields = ['isEditing', '_isDraging', '_isMouseDowning']
+const passingFields = [...Object.keys(resting()), ...touchFields]
+
+/** The unsnapped places of a drag. A brush point keeps its place within the slot there. */
+function forgetDrag(point: DrawPoint, isStroke: boolean): void {
+  delete point.yEditing
+  if (!isStroke) delete point.xEditing
+}
+
+/** Brings an object to rest. */
+export function settle<Obj extends DrawObj>(obj: Obj): Obj {
+  for (const field of touchFields) Reflect.deleteProperty(obj, field)
+  for (const point of obj.points ?? []) {
+    point.ing = 0
+    forgetDrag(point, isBrushStroke(obj))
+  }
+  return Object.assign(obj, resting())
+}
+
+/** A copy of an object, as a saved chart keeps it. */
+export const atRest = (obj: DrawObj): DrawObj => settle(_webchart_obj_copy(obj, true))
+
+/** What makes a drawing, as a copy: what an edit changes of it can be undone. Pixels follow from times and prices. */
+export function contentOf(drawing: DrawObj): Pick<DrawObj, 'points'> {
+  const content = Object.entries(drawing).filter(([field]) => !passingFields.includes(field))
+  const copy: Pick<DrawObj, 'points'> = _webchart_obj_copy(Object.fromEntries(content), true) as DrawObj
+  for (const point of copy.points) {
+    for (const field of ['x', 'y', 'ing']) Reflect.deleteProperty(point, field)
+    forgetDrag(point, isBrushStroke(drawing))
+  }
+  return copy
+}
