@@ -31,6 +31,12 @@ module.exports = {
       from: {},
       to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
     },
+    {
+      name: 'no-circles-of-types-in-the-standin',
+      severity: 'error',
+      from: { path: '^standin/' },
+      to: { circular: true },
+    },
     ...engineRooms.slice(0, -1).map((room, i) => ({
       name: `${room}-imports-only-from-above`,
       severity: 'error',

@@ -5,25 +5,8 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import type { UserData } from './records'
 import { remembered } from './remembered'
-import type { OrderRecord } from './services/orders'
-import type { StoredPeriod } from './services/periods'
-import type { Replay } from './services/replays'
-
-type Fields = Record<string, unknown>
-
-export interface UserData {
-  nextId: number
-  periods: StoredPeriod[]
-  settings: Fields
-  chartTemplates: (Fields & { id: number; name: string })[]
-  drawTemplates: { id: number; name: string; type: number; content: string }[]
-  chartSync: boolean
-  charts: (Fields & { name: string })[]
-  favourites: string[]
-  orders: OrderRecord[]
-  replays: Replay[]
-}
 
 export class UserStore {
   private readonly users = new Map<string, UserData>()

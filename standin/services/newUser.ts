@@ -1,6 +1,6 @@
 /** What a user finds on the server on the first day. */
 import type { Clock } from '../clock'
-import type { UserData } from '../userData'
+import type { UserData } from '../records'
 import { users } from '../users'
 import { ordersOfNewUser } from './orders'
 import { periodsOfNewUser } from './periods'

@@ -5,33 +5,13 @@ import type { Clock } from '../clock'
 import { number, oneOf, read, text } from '../fields'
 import { lastTick, marketStatus, statusOf } from '../market/market'
 import type { MarketSymbol } from '../market/symbols'
+import type { OrderRecord } from '../records'
 import { Refusal } from '../refusal'
 import { accountOf, type Call, type Calls, symbolOf, userOf } from './calls'
 import { contractOf } from './contracts'
 import { bothPrices } from './values'
 
 export const orderStatus = { pending: 1, filled: 5, closed: 9, deleted: 10 } as const
-
-export interface OrderRecord {
-  readonly orderId: number
-  readonly accountId: number
-  readonly symbolId: string
-  /** 0 buy, 1 sell, 2 and 3 with a limit, 4 and 5 with a stop. */
-  readonly orderType: number
-  orderStatus: number
-  /** Lots. */
-  readonly ticket: number
-  readonly pendingPrice: number
-  readonly realOpenPrice: number
-  readonly takeProfit: number
-  readonly stopLoss: number
-  realClosePrice: number
-  readonly openTime: number
-  closeTime: number
-  readonly profitDigits: number
-  totalProfit: number
-  readonly comment: string
-}
 
 /** The price at which an order opens at `time`; closing takes the other one. */
 function marketPrice(symbol: MarketSymbol, isBuy: boolean, time: number): number {

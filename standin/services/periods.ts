@@ -1,20 +1,10 @@
 /** The periods that a user has on the server. */
 import { anything, flag, listOf, number, oneOf, read } from '../fields'
 import { type Unit, unit } from '../market/slots'
+import type { StoredPeriod, UserData } from '../records'
 import { Refusal } from '../refusal'
-import type { UserData } from '../userData'
 import { periodOf } from './bars'
 import { type Calls, userOf } from './calls'
-
-export interface StoredPeriod {
-  readonly id: number
-  readonly name: string
-  readonly peiod: Unit
-  readonly periodNum: number
-  /** May be deleted. */
-  readonly delete: boolean
-  selected: boolean
-}
 
 const letters: Readonly<Record<Unit, string>> = { '-2': 'Tick', '-1': 'S', 0: 'M', 1: 'H', 2: 'D', 3: 'W', 4: 'MN' }
 

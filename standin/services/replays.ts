@@ -4,12 +4,6 @@ import { symbolById } from '../market/symbols'
 import { Refusal } from '../refusal'
 import { type Calls, userOf } from './calls'
 
-export interface Replay {
-  readonly id: number
-  readonly stock: Readonly<Record<string, unknown>>
-  readonly [field: string]: unknown
-}
-
 /** What the list of replays shows. */
 const summary = ['id', 'stock', 'period', 'saveTime', 'schedule', 'startTime', 'endTime']
 

@@ -7,7 +7,7 @@ import type { Clock } from '../clock'
 import { listOf, number, oneOf, read, text } from '../fields'
 import { statusOf } from '../market/market'
 import { symbolById } from '../market/symbols'
-import type { OrderRecord } from '../services/orders'
+import type { OrderRecord } from '../records'
 import { type Account, findAccount, type User } from '../users'
 
 const cmd = { order: 11, ping: 100, account: 200, symbols: 220, status: 221, chartSync: 301 } as const
