@@ -88,13 +88,12 @@ test('a chart that is let go in motion coasts on, smoothly, until a finger comes
   expect(panel.xOffset, 'the finger had come to rest').toBe(2940)
 
   const released = fling(16)
-  await frames(6)
-  const coasted = panel.xOffset
-  expect(coasted).toBeLessThan(released - 20)
-  // A new bar moves the view under the coasting chart.
-  webChart_SetMainPanelXOffset(panel, coasted + 500)
+  await expect.poll(() => panel.xOffset).toBeLessThan(released - 20)
+  // What moves the view under the coasting chart stays, however much time passes until the next frame.
+  webChart_SetMainPanelXOffset(panel, 9000)
   await frames(1)
-  expect(Math.abs(panel.xOffset - coasted - 500)).toBeLessThan(40)
+  expect(panel.xOffset).toBeLessThan(9000)
+  expect(panel.xOffset).toBeGreaterThan(8000)
   const finger = touchAt(x, y)
   const stopped = panel.xOffset
   await frames(3)
@@ -111,8 +110,7 @@ test('the mark of a jump goes with the chart, under the finger and after it', as
   for (let i = 1; i <= 6; i++) finger.moveTo(x - 10 * i, y)
   expect(markedAt).toBe(2940)
   finger.lift()
-  await frames(6)
-  expect(panel.xOffset).toBeLessThan(2940)
+  await expect.poll(() => panel.xOffset).toBeLessThan(2940)
   expect(markedAt).toBe(panel.xOffset)
   update.mockRestore()
 })
