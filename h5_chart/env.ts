@@ -83,6 +83,7 @@ if (missing.length > 0) logWithTime('This build has no value for', missing.join(
 
 const rootElement = document.documentElement
 rootElement.setAttribute('mode', mode)
+rootElement.classList.toggle('own-app', ownApp)
 rootElement.style.setProperty('--primary-color', primaryColor)
 rootElement.style.setProperty('--primary-txt-color', ownApp ? '#3FAC32' : '#deaa0d')
 

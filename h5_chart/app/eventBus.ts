@@ -1,4 +1,41 @@
-/** The page's one event emitter: stores, sockets, host hooks and screens meet here. Handlers run at once, in their order. */
+/**
+ * The page's one event emitter: stores, sockets, host hooks and screens meet here. Handlers run at once, in their order. The
+ * table names each event with what it brings.
+ */
 import EventEmitter from 'eventemitter3'
+import type { ChartStock } from '../webchart/engine'
+import type { PushedChart, Stock, SyncRecord, TickRecord } from './records'
 
-export const eventBus = new EventEmitter()
+/** A tick, or a snapshot in its place, which may lack some of it. */
+export type Tick = Pick<TickRecord, 'symbolId'> & Partial<TickRecord>
+
+export interface PageEvents {
+  // The session and the host
+  login: []
+  logout: []
+  changeAccount: []
+  /** The host goes back: every sheet, menu and picker closes. */
+  closePopup: []
+
+  // The chart
+  createChart: []
+  changeStock: [stock: Partial<Stock> | Partial<ChartStock>]
+  reloadChart: []
+  /** Scrolls to a time, ms. */
+  kLineJump: [time: number]
+  changeAdjustment: [adjustment: number, noSync?: boolean]
+  cancelGetKLineData: []
+  clearIndexData: []
+  showFullTypeSel: []
+
+  // What the services push
+  quote_tick_socket: [tick: Tick]
+  quote_status_socket: [status: { symbolId: string; marketStatus: number }]
+  trade_initialize_socket: [message: { id: string; data: { stockIds: string[] } }]
+  /** The tick socket is back; the time of its last frame before that. */
+  tick_socket_reopened: [lastFrame: number]
+  updateChart: [charts: PushedChart | SyncRecord[]]
+  setChartSync: [isOn: boolean]
+}
+
+export const eventBus = new EventEmitter<PageEvents>()

@@ -8,7 +8,6 @@ import { deviceOffset } from './format/dates'
 import { installNativeHooks } from './host/hooks'
 import { QuoteSocket } from './net/QuoteSocket'
 import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'
-import type { TickRecord } from './records'
 import { getDeviceId, readStorage } from './storage'
 import { useChartStore } from './stores/chart'
 import { useMainStore } from './stores/main'
@@ -80,13 +79,13 @@ function readSettings(): void {
 function subscribeMarket(): void {
   const variety = useVarietyStore()
   const isShown = (symbolId: string) => symbolId === variety.stock.symbolId
-  eventBus.on('quote_tick_socket', (tick: TickRecord) => {
+  eventBus.on('quote_tick_socket', (tick) => {
     if (!document.hidden && isShown(tick.symbolId)) variety.updateStock(tick, { isTick: true })
   })
-  eventBus.on('quote_status_socket', ({ symbolId, marketStatus }: { symbolId: string; marketStatus: number }) => {
+  eventBus.on('quote_status_socket', ({ symbolId, marketStatus }) => {
     if (isShown(symbolId)) variety.updateStock({ tradeStatus: marketStatus })
   })
-  eventBus.on('trade_initialize_socket', ({ id, data }: { id: string; data: { stockIds: string[] } }) => {
+  eventBus.on('trade_initialize_socket', ({ id, data }) => {
     if (data.stockIds.some(isShown)) variety.updateStock({ tradeStatus: MarketStatus[id] })
   })
 }

@@ -1,7 +1,7 @@
 /** The account's push connection: orders, market states, and saved charts that travel between the user's devices. */
 import { env, logWithTime } from '../../env'
 import { update_chart_order_list } from '../../webchart/engine'
-import { eventBus } from '../eventBus'
+import { eventBus, type PageEvents } from '../eventBus'
 import type { OrderRecord } from '../records'
 import { SocketCmd } from '../tables/sockets'
 import { PushSocket } from './PushSocket'
@@ -73,10 +73,10 @@ export class QuoteSocket extends PushSocket {
   private receive({ cmd, data }: Frame): void {
     if (cmd === SocketCmd.MARKETSTATUS) {
       logWithTime('收到市场状态推送', data)
-      eventBus.emit('quote_status_socket', data)
+      eventBus.emit('quote_status_socket', data as PageEvents['quote_status_socket'][0])
     } else if (cmd === SocketCmd.CHARTSYNC) {
       const sync: SyncFrame = JSON.parse(String(data))
-      if (sync.type === 'chartData') eventBus.emit('updateChart', sync.data)
+      if (sync.type === 'chartData') eventBus.emit('updateChart', sync.data as PageEvents['updateChart'][0])
       if (sync.type === 'syncSwitch') eventBus.emit('setChartSync', Boolean(sync.data.enabled))
     } else if (cmd === SocketCmd.ORDERUPDATE) {
       logWithTime('收到订单更新推送', data)

@@ -3,7 +3,7 @@
  */
 import { env, logWithTime } from '../../env'
 import type { TickArray } from '../../webchart/engine'
-import { eventBus } from '../eventBus'
+import { eventBus, type PageEvents, type Tick } from '../eventBus'
 import type { SnapshotRecord, TickRecord } from '../records'
 import { TickCategory, TickType } from '../tables/sockets'
 import { PushSocket } from './PushSocket'
@@ -43,7 +43,7 @@ export const tickValuesOf = (record: Partial<TickRecord>) =>
   tickFields.map((field) => record[field]) as unknown as TickArray
 
 /** A snapshot in the form of a tick. */
-export function tickOfSnapshot({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Partial<TickRecord> {
+export function tickOfSnapshot({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Tick {
   return { ...snapshot, spreads: spread, time: snapshot.time * 1000 }
 }
 
@@ -94,7 +94,7 @@ export class TickSocket extends PushSocket {
 
   private receive(message: Message): void {
     if (message.category === TickCategory.marketStatus) {
-      eventBus.emit('trade_initialize_socket', message)
+      eventBus.emit('trade_initialize_socket', message as Message & PageEvents['trade_initialize_socket'][0])
       return
     }
     if (message.category !== TickCategory.tick && message.category !== TickCategory.sameTick) return

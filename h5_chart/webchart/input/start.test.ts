@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { webChart_CreatePanelParam } from '../panels/boxes'
+import { chooseTool } from '../panels/currentTool'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
 import { _webchart_panel_maxYaxis_width, engine, parentBoxInfoMap } from '../state/engine'
 import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
@@ -38,6 +39,18 @@ test.each([
   target.click()
   expect(drawingEnded()).toEqual(ends ? [{ drawObj: null, drawOverType: drawOverType.OTHER }] : [])
   expect(engine._curDrawingToolType).toBe(ends ? T.CROSSHAIR : tool)
+})
+
+test('a tool chosen by a tap on a button outlives that tap, and ends with the next one beside the chart', async () => {
+  const button = document.createElement('button')
+  button.onclick = () => chooseTool(T.SLASH)
+  document.body.append(button)
+  button.click()
+  expect([engine._curDrawingToolType, drawingEnded()]).toEqual([T.SLASH, []])
+  await new Promise((done) => setTimeout(done, 1))
+  document.body.click()
+  expect([engine._curDrawingToolType, drawingEnded().length]).toEqual([T.CROSSHAIR, 1])
+  button.remove()
 })
 
 test('full screen fills the page and lays the panels out anew; the way back restores the height', async () => {

@@ -1,11 +1,10 @@
 /** Starts the engine on the page's chart container, once the app has put that on the page. */
-import { webChartCancelCurDrawing } from '../panels/currentTool'
+import { leaveTool } from '../panels/currentTool'
 import { loadEnginePictures } from '../panels/pictures'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, webChartPanelArray } from '../state/engine'
-import { drawOverType, webChartPanelType } from '../vocabulary/enumerations'
-import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { webChartPanelType } from '../vocabulary/enumerations'
 import { MouseEventHandler } from './touch'
 
 export function webChart_init(): void {
@@ -33,13 +32,10 @@ export function webChartInit(): void {
   new MouseEventHandler(canvas)
 }
 
-/** A tap elsewhere on the page ends the crosshair and the tool that draws; an icon waits for its place on the chart. */
 function leaveChart(): void {
   const mainPanel = webChartPanelArray.find((panel) => panel.panel_type === webChartPanelType.main)
   if (mainPanel) webChart_clearCrossLine(mainPanel)
-  const { HORIZONTAL_LINE, ICON, MEASURE } = webChart_ToolType
-  const tool = engine._curDrawingToolType
-  if ((tool >= HORIZONTAL_LINE && tool < ICON) || tool === MEASURE) webChartCancelCurDrawing(drawOverType.OTHER)
+  leaveTool()
 }
 
 export function getCookieValue(name: string): string | null {

@@ -4,7 +4,7 @@ import { clearDisplayCanvas } from '../state/canvas'
 import { engine, webChartPanelArray } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import { services } from '../state/services'
-import { type DrawOverType, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
+import { type DrawOverType, drawOverType, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 
 let lastChoice: number | undefined
@@ -21,6 +21,26 @@ export function webChart_SetCurrentToolType(type?: number): void {
   if (type !== webChart_ToolType.ICON) engine._webchart_icon_model_item_select_options = null
   engine._curDrawingObj = null
   clearDisplayCanvas()
+}
+
+/** Whether the tap that is under way has chosen the tool. */
+let isJustChosen = false
+
+/** Chooses a tool from a button. The tap goes on to the window, where a tap beside the chart ends the tool in hand. */
+export function chooseTool(type?: number): void {
+  webChart_SetCurrentToolType(type)
+  isJustChosen = true
+  setTimeout(() => {
+    isJustChosen = false
+  })
+}
+
+/** A tap beside the chart: the tool that draws is put away. An icon waits for its place on the chart. */
+export function leaveTool(): void {
+  const { HORIZONTAL_LINE, ICON, MEASURE } = webChart_ToolType
+  const tool = engine._curDrawingToolType
+  const draws = (tool >= HORIZONTAL_LINE && tool < ICON) || tool === MEASURE
+  if (draws && !isJustChosen) webChartCancelCurDrawing(drawOverType.OTHER)
 }
 
 export function webChartCancelCurDrawing(reason: DrawOverType): void {

@@ -1,0 +1,106 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import {
+  _drawObjArray,
+  createIndicator,
+  createNewDrawingObj,
+  type DrawObj,
+  indexDataMap,
+  panelPointsMap,
+  webChart_CreatePanelParam,
+  webChart_DrawToolOptions,
+  webChart_IndexOptions,
+  webChart_NewIndexType,
+  webChart_RedrawPanel,
+  webChart_ToolType,
+  webchart_history_center,
+} from '../../webchart/engine'
+import '../../webchart/index/all'
+import { startChartPage } from '../../webchart/testing/chartPage'
+import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { useChartStore } from '../stores/chart'
+import { useObjectEdit } from './useObjectEdit'
+
+const scope = effectScope()
+const edit = <Settings extends object>(obj: DrawObj) => scope.run(() => useObjectEdit<Settings>(obj))!
+
+beforeAll(() => {
+  startChartPage()
+})
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.spyOn(useChartStore(), 'syncUserChart').mockImplementation(() => {})
+  webChart_CreatePanelParam('main')
+  panelPointsMap.main = makeBars(60)
+})
+afterEach(() => {
+  webchart_history_center.cleanAll()
+  clearCharts()
+})
+
+interface IndicatorSettings {
+  option: { name: string; value: number | string }[]
+  styleList: { lineColor: string }[]
+}
+
+test('an indicator is computed anew for its parameters alone, goes back on cancel, and is undone as one step', () => {
+  const panel = webChart_CreatePanelParam('other')
+  panelPointsMap.other = makeBars(60)
+  const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
+  webChart_NewIndexType(average, panel, true, false)
+  const results = () => indexDataMap[average.name]
+  const before = results()
+
+  const first = edit<IndicatorSettings>(average)
+  first.settings.styleList[0].lineColor = '#123456'
+  expect([average.strandOption.styleList[0].lineColor, results()]).toEqual(['#123456', before])
+  expect(results()).toBe(before)
+  first.settings.option[0].value = 5
+  expect(results().array.length).toBe(56)
+  first.cancel()
+  expect([results().array.length, average.strandOption.styleList[0].lineColor]).toEqual([51, '#2864ff'])
+
+  const second = edit<IndicatorSettings>(average)
+  second.settings.option[0].value = 20
+  second.periodList[3].select = false
+  second.save(true)
+  expect(webChart_IndexOptions[average.type]).toMatchObject({ option: [{ value: 20 }, {}, {}, {}] })
+  webchart_history_center.cancel('other')
+  expect([average.strandOption.option[0].value, average.periodList[3].select]).toEqual(['10', true])
+  expect(useChartStore().syncUserChart).toHaveBeenCalledOnce()
+})
+
+test('a drawing keeps its points and selection while its look changes, and new drawings take that look', () => {
+  const [bar] = makeBars(1)
+  const line = createNewDrawingObj(webChart_ToolType.RECTANGLE)
+  Object.assign(line, { belong: 'main', status: 4, points: [{ x: 7, y: 8, t: bar.t, yPrice: '100', ing: 1 }] })
+  _drawObjArray.push(line)
+  const { settings, save } = edit<{ lineColor: string; points: { yPrice: string }[] }>(line)
+  const [point] = line.points
+  settings.lineColor = '#abcdef'
+  expect(line).toMatchObject({ lineColor: '#abcdef', status: 4 })
+  expect(line.points).toMatchObject([{ t: bar.t, yPrice: '100', ing: 1 }])
+  settings.points[0].yPrice = '101'
+  expect([line.points[0] === point, point]).toEqual([true, expect.objectContaining({ yPrice: '101', ing: 1 })])
+  save()
+  expect(webChart_DrawToolOptions[line.type]).toMatchObject({ lineColor: '#abcdef' })
+})
+
+test('a colour that is dragged is shown at once, and once more at the end of the frame', async () => {
+  const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
+  const panel = webChart_CreatePanelParam('drag')
+  panelPointsMap.drag = makeBars(60)
+  webChart_NewIndexType(average, panel, true, false)
+  webChart_RedrawPanel(panel)
+  const cleared = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'clearRect')
+  const redraws = () => cleared.mock.calls.filter(([x, y]) => x === 0 && y === 0).length
+  const { settings } = edit<IndicatorSettings>(average)
+  await new Promise(requestAnimationFrame)
+  cleared.mockClear()
+  for (const colour of ['#111111', '#222222', '#333333', '#444444']) settings.styleList[0].lineColor = colour
+  const atOnce = redraws()
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  expect([atOnce, redraws()]).toEqual([1, 2])
+})

@@ -1,0 +1,105 @@
+/**
+ * Editing what lies on the chart. A screen gets a reactive copy of the object's settings; the chart follows every change at
+ * once, and the engine's record stays plain. Drawings keep their settings as fields, indicators in `strandOption`.
+ */
+import { reactive, toRaw, watch } from 'vue'
+import {
+  _h_filterDifferentValue,
+  _webchart_obj_copy,
+  contentOf,
+  type DrawObj,
+  HISTORY_EVENTS,
+  isIndexType,
+  webChart_CalcIndexData,
+  webChart_GetPanelParamByName,
+  webChart_IndexOptions,
+  webChart_modifyDrawToolOption,
+  webChart_refresh_now,
+  webchart_history_center,
+} from '../../webchart/engine'
+import { useChartStore } from '../stores/chart'
+
+const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
+
+export interface ObjectEdit<Settings extends object> {
+  /** Bound to the screen's fields. */
+  readonly settings: Settings
+  /** On which periods the object shows. */
+  readonly periodList: DrawObj['periodList']
+  /** Keeps the changes and makes them the default of the kind. With `record` they are one step for undo. */
+  save(record?: boolean): void
+  /** Puts everything back as it was when the screen opened. */
+  cancel(): void
+}
+
+export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit<Settings> {
+  const isIndicator = isIndexType(obj)
+  const target: object = isIndicator ? obj.strandOption : obj
+  const settingsNow = () => (isIndicator ? copy(target) : contentOf(obj)) as Settings
+  const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
+  const settings = reactive(copy(opening.settings)) as Settings
+  const periodList = reactive(copy(opening.periodList))
+  const show = onceAFrame(() => webChart_refresh_now(webChart_GetPanelParamByName(obj.belong)))
+
+  function takeSettings(): void {
+    const changes = _h_filterDifferentValue(settingsNow(), toRaw(settings))?.to ?? {}
+    const { points, ...others } = changes as Partial<DrawObj>
+    Object.assign(target, others)
+    // Their pixels and handles stay with them.
+    for (const [i, point] of (points ?? []).entries()) Object.assign(obj.points[i], point)
+    // What an indicator computes depends on its parameters alone, not on its look.
+    const panel = webChart_GetPanelParamByName(obj.belong)
+    if (isIndicator && panel && 'option' in others) webChart_CalcIndexData(obj, panel, true)
+    show()
+  }
+  watch(settings, takeSettings, { deep: true, flush: 'sync' })
+  watch(
+    periodList,
+    () => {
+      obj.periodList = copy(toRaw(periodList))
+      show()
+    },
+    { deep: true, flush: 'sync' },
+  )
+
+  return {
+    settings,
+    periodList,
+
+    save(record = false) {
+      const changes = _h_filterDifferentValue(opening.settings, settingsNow())
+      const periodChanges = _h_filterDifferentValue(opening.periodList, obj.periodList)
+      if (record && (changes || periodChanges)) {
+        const panelName = obj.draw_where || obj.belong
+        webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
+      }
+      if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(target))
+      else webChart_modifyDrawToolOption(obj.type, obj)
+      useChartStore().syncUserChart()
+    },
+
+    cancel() {
+      Object.assign(settings, copy(opening.settings))
+      Object.assign(periodList, copy(opening.periodList))
+    },
+  }
+}
+
+/** Runs at once for the first call of a frame, and once more at its end if there were others. */
+function onceAFrame(work: () => void): () => void {
+  let isWaiting = false
+  let hasMore = false
+  return () => {
+    if (isWaiting) {
+      hasMore = true
+      return
+    }
+    isWaiting = true
+    work()
+    requestAnimationFrame(() => {
+      isWaiting = false
+      if (hasMore) work()
+      hasMore = false
+    })
+  }
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { createApp, defineComponent, h, nextTick } from 'vue'
+import { eventBus } from './eventBus'
+import SheetHost from './SheetHost.vue'
+import { openSheet, openSheets } from './sheets'
+
+const Note = defineComponent({
+  props: { show: Boolean, text: { type: String, required: true } },
+  emits: ['update:show', 'closed'],
+  setup(props, { emit }) {
+    return () => h('button', { class: props.show ? 'open' : 'closing', onClick: () => emit('closed') }, props.text)
+  },
+})
+
+test('sheets load when they are opened, lie over each other, and close together when the host goes back', async () => {
+  const page = document.createElement('div')
+  document.body.append(page)
+  createApp(SheetHost).mount(page)
+  const load = async () => ({ default: Note })
+  await openSheet(load, { text: 'first' })
+  await openSheet(load, { text: 'second' })
+  await nextTick()
+  const shown = () => [...page.querySelectorAll('button')].map((note) => `${note.textContent} ${note.className}`)
+  expect(shown()).toEqual(['first open', 'second open'])
+  eventBus.emit('closePopup')
+  await nextTick()
+  expect(shown()).toEqual(['first closing', 'second closing'])
+  for (const note of page.querySelectorAll('button')) note.click()
+  await nextTick()
+  expect([shown(), openSheets]).toEqual([[], []])
+})

@@ -1,0 +1,36 @@
+/**
+ * The sheets that lie over the chart. Whoever opens one names its component by a lazy import, so that its code loads when it
+ * is first opened; `SheetHost.vue` shows it, and takes it away once it has closed.
+ */
+import { type Component, markRaw, shallowReactive, type VNodeProps } from 'vue'
+
+interface OpenSheet {
+  readonly id: number
+  readonly component: Component
+  readonly props: object
+  show: boolean
+}
+
+export const openSheets = shallowReactive<OpenSheet[]>([])
+let lastId = 0
+
+/** What a component is given; its visibility is the host's. */
+type PropsOf<Sheet> = Sheet extends abstract new (
+  ...args: never[]
+) => { $props: infer Props }
+  ? Omit<Props, 'show' | 'onUpdate:show' | keyof VNodeProps>
+  : never
+
+export async function openSheet<Sheet extends Component>(
+  load: () => Promise<{ default: Sheet }>,
+  props: PropsOf<Sheet>,
+): Promise<void> {
+  const { default: component } = await load()
+  lastId += 1
+  openSheets.push(shallowReactive({ id: lastId, component: markRaw(component), props, show: true }))
+}
+
+export function removeSheet(id: number): void {
+  const place = openSheets.findIndex((sheet) => sheet.id === id)
+  if (place >= 0) openSheets.splice(place, 1)
+}
