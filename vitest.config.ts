@@ -47,6 +47,7 @@ export default defineConfig({
       },
       inChromium('browser', ['h5_chart/**/!(*.node).test.ts', 'news/**/!(*.node).test.ts']),
       inChromium('bench', ['bench/**/*.bench.ts']),
+      inChromium('gallery', ['gallery/**/*.gallery.ts']),
       {
         test: {
           name: 'start',

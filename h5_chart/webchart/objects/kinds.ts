@@ -84,6 +84,7 @@ function registry<Kind>() {
       for (const code of codes) kinds.set(code, kind)
     },
     find: (code: number): Kind | undefined => kinds.get(code),
+    codes: (): number[] => [...kinds.keys()],
   }
 }
 

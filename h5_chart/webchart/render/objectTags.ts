@@ -3,6 +3,7 @@ import { getYaxisValue } from '../axes/priceScale'
 import { verticalLineNeedDraw } from '../objects/drawObj'
 import { checkPeriodVisible } from '../objects/periodVisibility'
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
+import { plotArea } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
 import { textWidth } from '../paint/text'
@@ -46,11 +47,15 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
   const margin = y_axis.font_x_offset
   const h = Number.parseInt(y_axis.fontSize, 10) + 2 * margin
   const x = panel.width - y_axis.width + y_axis.wPtTag
+  const { bottom } = plotArea(panel)
   for (const { value, lineColor, show } of levels) {
     if (hasSwitches && !show) continue
+    const middle = getYaxisValue(value, panel)
+    // Of a level out of sight, a sliver of the tag would look like a mark.
+    if (middle < 0 || middle > bottom) continue
     setContext(ctx, { font: `${y_axis.fontSize} ${y_axis.fontFamily}`, textBaseline: 'top' })
     const text = (Number(value) || 0).toFixed(y_axis.precision)
-    const top = getYaxisValue(value, panel) - h / 2
+    const top = middle - h / 2
     const w = textWidth(ctx, text) + 2 * margin
     // The end of a longer label behind the tag would read as further digits of its value.
     ctx.clearRect(x, top, y_axis.width, h)
