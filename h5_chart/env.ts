@@ -25,9 +25,12 @@ declare global {
   }
 }
 
-/** One console line with the device's local time in front. */
+/**
+ * One console line with the device's local time in front, as 13:43:05. The platform's own form would cost the page's start
+ * a tenth of its time: the first one that is asked for loads the rules of its language.
+ */
 export function logWithTime(...values: unknown[]): void {
-  console.log(new Date().toLocaleTimeString(), ...values)
+  console.log(new Date().toTimeString().slice(0, 8), ...values)
 }
 
 /** The page address's keys. A piece that can't be decoded counts as written, so that no address stops the page. */

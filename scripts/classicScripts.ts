@@ -33,12 +33,14 @@ function filesOf(name: string, bundle: Bundle, found = new Set<string>()): Set<s
   return found.add(name)
 }
 
-const dynamicImport = /Promise\.resolve\(\)\.then\(\(\)=>require\((["'`])\.\/(.+?)\1\)\)/g
+const dynamicImport = /Promise\.resolve\(\)\.then\(\(\)\s*=>\s*require\((["'`])\.\/(.+?)\1\)\)/g
 const staticImport = /\brequire\((["'`])\.\/(?=[^"'`]+\.js\1\))/g
 
 /** Files name each other by their path from the page. `start` are those with which it starts. */
-function classicCode({ fileName, code }: Chunk, bundle: Bundle, start: ReadonlySet<string>): string {
+function classicCode({ fileName, code, dynamicImports }: Chunk, bundle: Bundle, start: ReadonlySet<string>): string {
   const folder = fileName.replace(/[^/]*$/, '')
+  const late = new Set([...code.matchAll(dynamicImport)].map(([, , name]) => folder + name))
+  if (dynamicImports.some((name) => !late.has(name))) throw new Error(`An import() in ${fileName} has an unknown form.`)
   const body = code
     .replace(dynamicImport, (_, _quote, name) => {
       const files = [...filesOf(folder + name, bundle)].filter((file) => !start.has(file)).map((file) => `./${file}`)

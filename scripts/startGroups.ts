@@ -7,7 +7,8 @@ import type { Rolldown } from 'vite'
 type ModuleGraph = Parameters<Exclude<Rolldown.CodeSplittingGroup['name'], string>>[1]
 
 const folders = {
-  environment: /h5_chart\/(debugConsole|env|settings)\.ts/,
+  environment: /h5_chart\/(debugConsole|env|settings)\.ts|rolldown\/runtime/,
+  vue: /node_modules\/(@vue|vue|pinia)\//,
   libraries: /node_modules/,
   engine: /h5_chart\/webchart/,
 }
@@ -21,6 +22,7 @@ function isInStart(id: string, graph: ModuleGraph, seen = new Set<string>()): bo
 }
 
 export const startGroups = Object.entries(folders).map(([name, test]) => ({
+  debugName: name,
   test,
   name: (id: string, graph: ModuleGraph) => (isInStart(id, graph) ? name : null),
 }))

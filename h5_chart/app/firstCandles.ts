@@ -4,11 +4,11 @@
  */
 import { eventBus } from './eventBus'
 
-/** ms after which the page goes on without a symbol: a host may have loaded it in advance. */
-const patience = 1000
+/** ms from the page's load, at which hosts open their symbol. One that has loaded the page in advance does so later. */
+const patience = 300
 
 /** The candles are drawn within the event that opens the symbol; they are on the screen once the next frame has begun. */
 export const firstCandles = new Promise<void>((resolve) => {
   eventBus.once('createChart', () => requestAnimationFrame(() => setTimeout(resolve)))
-  setTimeout(resolve, patience)
+  window.addEventListener('load', () => setTimeout(resolve, patience))
 })

@@ -1,8 +1,6 @@
 /** Publishes what the engine reads on the page, creates the app and mounts it. */
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import 'vant/es/dialog/style/index'
-import 'vant/es/toast/style/index'
 import '../webchart/engine.css'
 import { loadKinds } from '../webchart/engine'
 import { showOnPage } from '../webchart/pageNames'
@@ -11,6 +9,7 @@ import './app.css'
 import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
+import { loadKit } from './host/kit'
 import { lazy } from './lazyImages'
 import { loadLanguage, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
@@ -27,4 +26,5 @@ const app = createApp(App)
 // The page shows in the user's language from its first moment.
 loadLanguage(getQueryLang()).then(() => app.mount('#app'))
 
+firstCandles.then(loadKit)
 firstCandles.then(loadKinds).then((files) => files.forEach(showOnPage))

@@ -1,11 +1,12 @@
 /** The first step of the app: the session from the page address, the host's hooks, the stored settings, the live events. */
-import { showToast } from 'vant/es/toast'
+
 import { nextTick } from 'vue'
 import { orvPIds } from '../env'
 import { engine, utcOffsetList, webChart_OperateHabit } from '../webchart/engine'
 import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
 import { installNativeHooks } from './host/hooks'
+import { showToast } from './host/kit'
 import { QuoteSocket } from './net/QuoteSocket'
 import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'
 import { getDeviceId, readStorage } from './storage'

@@ -3,7 +3,6 @@
  * keeps no bars; those live in the engine, and the cursor of their pages in the chart store.
  */
 
-import { showToast } from 'vant/es/toast'
 import { shallowRef } from 'vue'
 import {
   _h_filterDifferentValue,
@@ -45,6 +44,7 @@ import {
 import { eventBus } from '../eventBus'
 import { formatDate } from '../format/dates'
 import { callNative } from '../host/bridge'
+import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import type { Period, Stock } from '../records'
 import { readStorage } from '../storage'

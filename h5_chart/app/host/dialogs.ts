@@ -1,7 +1,8 @@
 /** Questions and notices to the user. Each counts while it is open, so that the host's back gesture closes it first. */
-import { showConfirmDialog, showDialog } from 'vant/es/dialog'
+
 import { t } from '../locales/translator'
 import { useMainStore } from '../stores/main'
+import { showConfirmDialog, showDialog } from './kit'
 
 const dangerColour = '#f56c6c'
 

@@ -2,7 +2,7 @@
  * What the host app calls on the page: global functions that take one JSON text, or nothing. The host owns login, account
  * binding and navigation; the page learns of them here.
  */
-import { closeToast } from 'vant/es/toast'
+
 import { logWithTime } from '../../env'
 import {
   delete_all_order_list,
@@ -22,6 +22,7 @@ import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { applyTheme } from '../theme'
+import { closeToast } from './kit'
 
 const reloadDelay = 1000
 /** How much of an opened symbol goes into the log. */

@@ -3,7 +3,6 @@
  * and every change goes on to the engine.
  */
 import { defineStore } from 'pinia'
-import { showToast } from 'vant/es/toast'
 import { toRaw } from 'vue'
 import {
   getTimezoneOffset,
@@ -17,6 +16,7 @@ import {
 } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import { delDialog } from '../host/dialogs'
+import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { type ApiError, isCancelled } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'

@@ -12,7 +12,8 @@ const maxTexts = 5000
 /** Roboto, cut down to Latin and Cyrillic letters. Other scripts are written in the phone's own font. */
 const chartFont = new FontFace('HarmonyOSRegular', `url(${fontFile})`)
 document.fonts.add(chartFont)
-void chartFont.load()
+// Not from here: developer tools note where a request comes from, and would read the whole engine again for that.
+void Promise.resolve().then(() => chartFont.load())
 
 document.fonts.addEventListener('loadingdone', () => {
   widths.clear()

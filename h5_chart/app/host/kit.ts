@@ -1,0 +1,14 @@
+/**
+ * The UI kit's toasts and dialogs for what the page starts with. Their code comes behind the first candles, so that the
+ * word of a lost connection can still be shown. Screens that load late import the kit itself.
+ */
+import type { DialogOptions } from 'vant/es/dialog'
+import type { ToastOptions } from 'vant/es/toast'
+
+export const loadKit = () => import('./kitParts')
+
+export const showToast = async (options: string | ToastOptions) => (await loadKit()).showToast(options)
+export const closeToast = async (all: boolean) => (await loadKit()).closeToast(all)
+export const showDialog = async (options: DialogOptions) => (await loadKit()).showDialog(options)
+export const showConfirmDialog = async (options: DialogOptions) => (await loadKit()).showConfirmDialog(options)
+export const closeDialog = async () => (await loadKit()).closeDialog()
