@@ -7,9 +7,9 @@ import { webChart_addPoints } from '../h5_chart/webchart/panels/historyPages'
 import { panelPointsMap } from '../h5_chart/webchart/state/engine'
 import type { _PanelParam } from '../h5_chart/webchart/state/records'
 import { addPanel, clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
-import { costRatio, fastestTime } from './measure'
+import { costRatio } from './measure'
 
-const frame = 16
+const hour = 3_600_000
 let long: _PanelParam
 let short: _PanelParam
 
@@ -56,17 +56,20 @@ test('folding a tick into the newest bar', () => {
 })
 
 test.each([
-  { page: 'an older page', type: 0, newestOfPage: 49_990 },
-  { page: 'a newer page', type: 1, newestOfPage: -490 },
-])('merging $page', ({ page, type, newestOfPage }) => {
-  const [newest] = makeBars(1)
-  const time = fastestTime(
+  { taken: '100,000 bars at once', bars: 0, page: 100_000, type: 1, bound: 0.4 },
+  { taken: '500 older bars behind 100,000', bars: 100_000, page: 500, type: 0, bound: 0.02 },
+  { taken: '500 newer bars before 100,000', bars: 100_000, page: 500, type: 1, bound: 0.06 },
+])('taking $taken', ({ taken, bars, page, type, bound }) => {
+  const [{ t }] = makeBars(1)
+  const panel = addPanel('taking', makeBars(bars))
+  const added = makeBars(page, type === 0 ? t - bars * hour : t + page * hour)
+  const share = costRatio(
     () => {
-      clearCharts()
-      return addPanel('merged', makeBars(50_000))
+      webChart_addPoints(panel, added, type)
+      panelPointsMap.taking.splice(type === 0 ? bars : 0, page)
     },
-    (panel) => webChart_addPoints(panel, makeBars(500, newest.t - newestOfPage * 3_600_000), type),
+    () => makeBars(100_000),
   )
-  console.info(`Merging ${page} of 500 bars into 50,000: ${time.toFixed(1)} ms (at most ${frame})`)
-  expect(time).toBeLessThanOrEqual(frame)
+  console.info(`Taking ${taken}: ${share.toFixed(3)} times the cost of making 100,000 (at most ${bound})`)
+  expect(share).toBeLessThanOrEqual(bound)
 })

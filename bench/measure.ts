@@ -16,17 +16,18 @@ function callsPerRound(run: () => void): number {
   const start = performance.now()
   while (performance.now() - start < warmUp) run()
   let calls = 1
-  while (timeOfRound(run, calls) < roundLength) calls *= 2
+  // One long round may be another program's doing.
+  while (Math.min(timeOfRound(run, calls), timeOfRound(run, calls)) < roundLength) calls *= 2
   return calls
 }
 
 /** How many times the cost of `small` a call of `large` costs. The two take turns, so that both see the same machine. */
 export function costRatio(large: () => void, small: () => void): number {
-  const calls = Math.max(callsPerRound(large), callsPerRound(small))
+  const [ofLarge, ofSmall] = [callsPerRound(large), callsPerRound(small)]
   const fastest = { large: Number.POSITIVE_INFINITY, small: Number.POSITIVE_INFINITY }
   for (let round = 0; round < rounds; round++) {
-    fastest.large = Math.min(fastest.large, timeOfRound(large, calls))
-    fastest.small = Math.min(fastest.small, timeOfRound(small, calls))
+    fastest.large = Math.min(fastest.large, timeOfRound(large, ofLarge) / ofLarge)
+    fastest.small = Math.min(fastest.small, timeOfRound(small, ofSmall) / ofSmall)
   }
   return fastest.large / fastest.small
 }

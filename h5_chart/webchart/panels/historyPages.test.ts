@@ -37,6 +37,8 @@ test.each([
   { page: 'a newer page that repeats all bars', type: newer, at: [11, 10, 9, 8], series: '11p 10p 9p 8p' },
   { page: 'a newer page with a gap', type: newer, at: [11, 10, 8], series: '11p 10p 9s 8p' },
   { page: 'a newer page that matches no bar', type: newer, at: [11, 9.5], series: '11p 10s 9.5p 9s 8s' },
+  { page: 'an older page in the wrong order', type: older, at: [6, 7, 9, 7], series: '10s 9s 8s 7p 6p' },
+  { page: 'a newer page in the wrong order', type: newer, at: [11, 12, 10, 12], series: '12p 11p 10p 9s 8s' },
   { page: 'a page inside the stored range', type: newer, at: [9, 8], series: '10s 9s 8s' },
   { page: 'the same after the socket was cut', type: newer, at: [9, 8], cutAt: start, series: '10s 9p 8p' },
 ])('merges $page', ({ type, at, series, cutAt, left = at.length }) => {
@@ -47,6 +49,13 @@ test.each([
   expect(seriesOf('p')).toBe(series)
   expect(page.length).toBe(left)
   expect(panelPointsMap.p, 'whoever reads the series keeps seeing it').toBe(stored)
+})
+
+test('takes more bars at once than a call takes arguments', () => {
+  const panel = addPanel('p')
+  const page = makeBars(200_000)
+  webChart_addPoints(panel, page, newer)
+  expect(panelPointsMap.p.map(({ t }) => t)).toEqual(page.map(({ t }) => t))
 })
 
 test('ticks of one time all stay, repeated ones are replaced', () => {

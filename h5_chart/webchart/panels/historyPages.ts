@@ -43,16 +43,32 @@ const isInside = (bars: readonly KLinePoint[], page: readonly KLinePoint[]): boo
 
 /** In place. Of two bars with one start the stored one wins over an older page, the page's over a stored one else. */
 function mergePage(bars: KLinePoint[], page: KLinePoint[], isOlder: boolean, isTick: boolean): void {
-  if (isOlder) {
-    // The caller counts on this: its list tells how many bars were added.
-    if (bars.at(-1)?.t === page[0].t) page.shift()
-    bars.push(...page)
-  } else {
-    if (isTick) dropRepeatedTicks(bars, page)
-    bars.unshift(...page)
+  // The caller counts on this: its list tells how many bars were added.
+  if (isOlder && bars.at(-1)?.t === page[0].t) page.shift()
+  if (page.length === 0) return
+  if (!isOlder && isTick) dropRepeatedTicks(bars, page)
+
+  const added = inOrder(page, isTick)
+  const begin = findBarIndexByTime(bars, added[0].t)
+  const end = findBarIndexByTime(bars, added[added.length - 1].t - 1)
+  const overlapped = bars.splice(begin, end - begin)
+  if (overlapped.length === 0) insertBars(bars, begin, added)
+  else insertBars(bars, begin, inOrder(isOlder ? [...overlapped, ...added] : [...added, ...overlapped], isTick))
+}
+
+/** Newest first, and of several bars with one start the first; ticks all stay. The list itself where it is so already. */
+function inOrder(bars: readonly KLinePoint[], isTick: boolean): readonly KLinePoint[] {
+  if (bars.every((bar, i) => i === 0 || bars[i - 1].t > bar.t)) return bars
+  const sorted = [...bars].sort((a, b) => b.t - a.t)
+  return isTick ? sorted : sorted.filter((bar, i) => i === 0 || sorted[i - 1].t !== bar.t)
+}
+
+/** In portions, since a call takes only so many arguments. */
+function insertBars(bars: KLinePoint[], index: number, added: readonly KLinePoint[]): void {
+  const portion = 10_000
+  for (let end = added.length; end > 0; end -= portion) {
+    bars.splice(index, 0, ...added.slice(Math.max(end - portion, 0), end))
   }
-  bars.sort((a, b) => b.t - a.t)
-  if (!isTick) keepOneBarPerTime(bars)
 }
 
 /** Several ticks may share a time, so repeated ones are told by their number: as many as the page has, from its oldest on. */
@@ -62,13 +78,4 @@ function dropRepeatedTicks(bars: KLinePoint[], page: readonly KLinePoint[]): voi
   if (bars[end - 1]?.t !== oldest) return
   const begin = Math.max(end - page.length, 0)
   bars.splice(begin, end - begin)
-}
-
-/** Keeps the first of several bars with the same start. */
-function keepOneBarPerTime(bars: KLinePoint[]): void {
-  let kept = 0
-  for (const bar of bars) {
-    if (kept === 0 || bars[kept - 1].t !== bar.t) bars[kept++] = bar
-  }
-  bars.length = kept
 }
