@@ -2,7 +2,6 @@
 import { leaveTool } from '../panels/currentTool'
 import { loadEnginePictures } from '../panels/pictures'
 import { webChart_clearCrossLine } from '../render/crosshair'
-import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, webChartPanelArray } from '../state/engine'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { MouseEventHandler } from './touch'
@@ -21,7 +20,7 @@ export function webChartInit(): void {
   canvas.className = 'web-chart-canvas display'
   canvas.style.zIndex = '10'
   container.append(canvas)
-  webchartSetCanvasPixelRatio(canvas)
+  // It gets its size with the first notice of one (`touch.ts`): memory for a whole screen would hold up the candles.
   Object.assign(engine, { _parentDiv: container, _displayCanvas: canvas, _displayCtx: canvas.getContext('2d') })
 
   window.addEventListener('click', (event) => {
