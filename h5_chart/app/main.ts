@@ -2,7 +2,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import '../webchart/engine.css'
-import { loadKinds } from '../webchart/engine'
+import { loadEnginePictures, loadKinds } from '../webchart/engine'
 import { showOnPage } from '../webchart/pageNames'
 import App from './App.vue'
 import './app.css'
@@ -27,4 +27,5 @@ const app = createApp(App)
 loadLanguage(getQueryLang()).then(() => app.mount('#app'))
 
 firstCandles.then(loadKit)
+firstCandles.then(loadEnginePictures)
 firstCandles.then(loadKinds).then((files) => files.forEach(showOnPage))

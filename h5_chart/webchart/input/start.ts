@@ -1,6 +1,5 @@
 /** Starts the engine on the page's chart container, once the app has put that on the page. */
 import { leaveTool } from '../panels/currentTool'
-import { loadEnginePictures } from '../panels/pictures'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { engine, webChartPanelArray } from '../state/engine'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -27,7 +26,6 @@ export function webChartInit(): void {
     // The path is that of the tap: a button may have left the page since.
     if (!event.composedPath().includes(container)) leaveChart()
   })
-  loadEnginePictures()
   new MouseEventHandler(canvas)
 }
 
