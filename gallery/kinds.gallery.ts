@@ -18,7 +18,7 @@ import { _drawObjArray, engine, panelPointsMap } from '../h5_chart/webchart/stat
 import type { _PanelParam, DrawObj, KLinePoint } from '../h5_chart/webchart/state/records'
 import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
-import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
+import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/all'
@@ -49,11 +49,11 @@ beforeAll(async () => {
   engine.webChart_mainPanelH = chartHeight
   startChartPage(cell.width)
   await document.fonts.ready
-  bars = makeBars(600)
+  bars = unquietBars(600)
 })
 
 function openChart(): _PanelParam {
-  const panel = webChart_CreatePanelParam('main', { stock: { symbolId } })
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId }, period: 'H1' })
   panelPointsMap.main = bars.map((bar) => ({ ...bar }))
   const place = { belong: 'main', draw_where: 'main', y_control: 'main' }
   _drawObjArray.push(Object.assign(createNewDrawingObj(webChart_ToolType.KLINE, panel), place))

@@ -90,14 +90,29 @@ export function getValueByCalMode(
 export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[] =>
   bars.map((bar) => getValueByType(bar, applyTo) ?? Number.NaN)
 
-/** The averages of all prices or, with that of the bar before the newest, the newest alone. */
+/**
+ * The averages of all prices. Those that build on the one before need but the newest price and the `previous` average: then
+ * only the newest is given.
+ */
 export function averages(prices: Numbers, period: number, calMode: number, previous?: number): number[] {
   if (previous === undefined) return getValueByCalMode(prices, period, calMode) ?? []
   const [price] = prices
   const factor = 2 / (period + 1)
   if (calMode === AverageMethod.EXPONENTIAL) return [price * factor + previous * (1 - factor)]
   if (calMode === AverageMethod.SMOOTHED) return [(previous * (period - 1) + price) / period]
-  return getValueByCalMode(prices.slice(0, period), period, calMode) ?? []
+  return getValueByCalMode(prices, period, calMode) ?? []
+}
+
+/** A series in which each value builds on that of the bar before. With `previous` only the newest is given. */
+export function recurrence(
+  length: number,
+  next: (k: number, before: number | undefined) => number,
+  previous?: number,
+): number[] {
+  if (previous !== undefined) return [next(0, previous)]
+  const values = new Array<number>(length)
+  for (let k = length - 1; k >= 0; k--) values[k] = next(k, values[k + 1])
+  return values
 }
 
 /** The deviation of the prices of each window from its average. */

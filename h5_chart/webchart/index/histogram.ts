@@ -8,13 +8,21 @@ import type { _PanelParam, IndexData, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import type { IndexStyleItem } from '../vocabulary/indexOptions'
 import type { IndexBar, Plot, View } from './indicator'
-import { shock_cache_point_step } from './painters'
+import { handleStep } from './painters'
 import { legendValue } from './series'
 
-/** `styles` tells for each style which bars wear it; the legend shows a value for each, "N/A" where the bar wears another. */
+export interface HistogramOptions {
+  /** Writes a value in the legend; usually with the indicator's decimals. */
+  write?(value: number): string
+  /** The legend has one entry, in the bar's colour, in place of one for each style. */
+  isOneEntry?: boolean
+}
+
+/** `styles` tells for each style which bars wear it; the legend says "N/A" for those that a bar doesn't wear. */
 export function histogram<Name extends string>(
   series: Name,
   styles: Readonly<Record<string, (bar: IndexBar) => boolean>>,
+  { write, isOneEntry = false }: HistogramOptions = {},
 ): Plot<Name> {
   /** The values of some bars; those that are plain numbers stand at their place in the series. */
   function barsBetween(data: IndexData, first: number, last: number): IndexBar[] {
@@ -54,9 +62,13 @@ export function histogram<Name extends string>(
 
     legend({ obj, data, styles: looks }, index) {
       const [bar] = barsBetween(data, index, index)
-      return Object.entries(styles).map(([style, wears]) =>
-        legendValue(obj, bar && wears(bar) ? bar.y : undefined, looks[style].lineColor),
-      )
+      const entries = Object.entries(styles).map(([style, wears]) => {
+        const isWorn = bar !== undefined && wears(bar)
+        const entry = legendValue(obj, isWorn ? bar.y : undefined, looks[style].lineColor)
+        return { isWorn, entry: isWorn && write ? { ...entry, text: write(bar.y) } : entry }
+      })
+      const shown = isOneEntry ? [entries.find(({ isWorn }) => isWorn) ?? entries[0]] : entries
+      return shown.map(({ entry }) => entry)
     },
   }
 }
@@ -69,8 +81,8 @@ export function drawIndexRect(
   panel: _PanelParam,
   scalePanel: _PanelParam,
 ): Point[] {
-  const { width, wItem, wItemRect } = panel
-  const step = Math.ceil(width / wItem / shock_cache_point_step)
+  const { wItemRect } = panel
+  const step = handleStep(panel)
   const zero = getYaxisValue(0, scalePanel)
   const handles: Point[] = []
   if (lineColor) setContext(ctx, { fillStyle: lineColor })
@@ -84,3 +96,7 @@ export function drawIndexRect(
   }
   return handles
 }
+
+/** Bars from values, newest first: type -1 where a value is less than the one before it, else 1. */
+export const risingOrFalling = (values: readonly number[], previous?: number): IndexBar[] =>
+  values.map((y, x) => ({ x, y, type: (values[x + 1] ?? previous ?? y) > y ? -1 : 1 }))

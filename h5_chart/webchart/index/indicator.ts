@@ -24,6 +24,8 @@ export interface IndexBar extends Point {
 /** Newest first: element k belongs to bar k. Where the oldest bars have no value, the series is shorter. */
 export type Series = readonly number[] | readonly IndexBar[]
 
+export type Shift = (settings: Readonly<Record<string, number>>) => number
+
 /** What is known of an indicator on the chart. */
 export interface Results {
   readonly obj: DrawObj
@@ -43,8 +45,8 @@ export interface View extends Results {
 export interface Plot<Name extends string = string> {
   /** The series that it shows. */
   readonly series: Name
-  /** The setting that moves it into the future, by so many slots. */
-  readonly movedBy?: string
+  /** By how many slots it stands in the future. */
+  readonly shift?: Shift
   /** Takes the visible values into the range of the price scale. */
   widen(range: ValueRange, view: View): void
   paint(ctx: CanvasRenderingContext2D, view: View, scalePanel: _PanelParam): void
@@ -57,18 +59,27 @@ export interface Plot<Name extends string = string> {
 export interface Declaration<Settings, Name extends string> {
   /**
    * The series of these bars, the main one first. A live step gives `previous`, the values of the bar before the newest, and
-   * the newest `reach` bars alone: it reads only the first value of each series.
+   * the newest `reach` bars alone: it reads only the first value of each series. Without any series nothing is kept.
    */
   compute(
     bars: readonly KLinePoint[],
     settings: Settings,
-    previous?: Readonly<Record<string, number>>,
-  ): Readonly<Record<Name, Series>>
+    previous: Readonly<Record<string, number>> | undefined,
+    panel: _PanelParam,
+  ): Readonly<Record<Name, Series>> | undefined
   reach(settings: Settings): number
   /** "MA(10, SMA)" */
   title(settings: Settings, obj: DrawObj): string
   /** From the lowest to the highest. */
   plots: readonly Plot<NoInfer<Name>>[]
+  /** In the order of the legend, where that is another one. */
+  legend?: readonly Plot<NoInfer<Name>>[]
+  /** The title until the legend is asked for a bar, where it is another one. */
+  firstTitle?(settings: Settings, obj: DrawObj): string
+  /** The price scale begins at 0. */
+  isVolume?: boolean
+  /** Computed and listed, but not painted. */
+  isHidden?(obj: DrawObj): boolean
   /** With too few bars the legend keeps to the title, in place of "N/A" for each value. */
   titleAlone?: boolean
   /** The legend says "N/A" until it is asked for a bar, in place of the title alone. */
@@ -104,16 +115,14 @@ function growOlder(data: IndexData): void {
 }
 
 export function indicator<Settings, Name extends string>(kind: Declaration<Settings, Name>): IndexModule {
-  const { plots } = kind
+  const { plots, title, firstTitle = title, isVolume } = kind
   const settingsOf = (obj: DrawObj) => getValueFromIndexObj<Settings>(obj) as Settings
 
-  const legend = (results: Results, index = Number.NaN, slot = index): TopLeftTextItem[] => [
-    { text: kind.title(settingsOf(results.obj), results.obj), color: '' },
-    ...plots.flatMap((plot) => plot.legend(results, index, slot)),
-  ]
+  const valuesAt = (results: Results, index: number, slot: number): TopLeftTextItem[] =>
+    (kind.legend ?? plots).flatMap((plot) => plot.legend(results, index, slot))
 
   /** Works the newest values out from those before them. False when that can't be done. */
-  function step(obj: DrawObj, data: IndexData, isNew: boolean): boolean {
+  function step(obj: DrawObj, panel: _PanelParam, data: IndexData, isNew: boolean): boolean {
     const names = seriesIn(data)
     const filled = names.filter((name) => data[name].length > 0)
     // An empty series may get its first value with a new bar, never with a change of the newest one.
@@ -124,8 +133,13 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
 
     const settings = settingsOf(obj)
     const bars = getElementsFrom(obj.belong ?? '', 0, kind.reach(settings))
-    const series: Readonly<Record<string, Series>> = kind.compute(bars, settings, previous as Record<string, number>)
-    if (!filled.every((name) => Number.isFinite(numberOf(series[name][0])))) return false
+    const series: Readonly<Record<string, Series>> | undefined = kind.compute(
+      bars,
+      settings,
+      previous as Record<string, number>,
+      panel,
+    )
+    if (!series || !filled.every((name) => Number.isFinite(numberOf(series[name][0])))) return false
     if (isNew) growOlder(data)
     for (const name of filled) data[name].splice(0, isNew ? 0 : 1, series[name][0])
     delete objSelAssistMap[obj.name]
@@ -135,11 +149,13 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
   return {
     calc(obj, firstIndex, width) {
       const settings = settingsOf(obj)
+      const panel = webChart_GetPanelParamByName(obj.belong)
       const { begin, bars } = barsToCompute(obj, firstIndex, width)
-      const series = kind.compute(bars, settings)
+      const series = panel && kind.compute(bars, settings, undefined, panel)
+      if (!series) return
       const [main] = Object.keys(series) as Name[]
-      // A live update looks there to see whether there were bars enough.
-      if (main !== 'array') obj.dataKey = main
+      // A live update looks there to see whether there were as many bars as the period.
+      if (main !== 'array' && 'period' in getValueFromIndexObj(obj)) obj.dataKey = main
 
       const count = series[main].length
       const data: IndexData = {}
@@ -148,9 +164,10 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
         moveBars(data, begin)
       }
       const results = resultsOf(obj, data)
-      const shifts = plots.flatMap(({ movedBy }) => (movedBy ? [results.settings[movedBy]] : []))
+      const shifts = plots.flatMap(({ shift }) => shift?.(results.settings) ?? [])
       if (count > 0 && shifts.length > 0) data.shift = Math.max(...shifts)
-      data._top_left_TextArr = legend(results).slice(0, kind.startsWithNone ? undefined : 1)
+      data._top_left_TextArr = [{ text: firstTitle(settings, obj), color: '' }]
+      if (kind.startsWithNone) data._top_left_TextArr.push(...valuesAt(results, Number.NaN, Number.NaN))
       indexDataMap[obj.name] = data
     },
 
@@ -166,7 +183,7 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
         return
       }
       const panel = webChart_GetPanelParamByName(obj.belong)
-      if (data && panel && !step(obj, data, isNew)) webChart_CalcIndexData(obj, panel, true)
+      if (data && panel && !step(obj, panel, data, isNew)) webChart_CalcIndexData(obj, panel, true)
     },
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
@@ -176,7 +193,8 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
       const shown = plots.filter(({ series }) => data[series]?.length > 0)
       const range = emptyRange()
       for (const plot of shown) plot.widen(range, view)
-      const scalePanel = initYAxis(obj, panel, range.max, range.min)
+      const scalePanel = initYAxis(obj, panel, range.max, range.min, isVolume)
+      if (kind.isHidden?.(obj)) return
       if (scalePanel) for (const plot of shown) plot.paint(ctx, view, scalePanel)
       drawHorizontalsLine(ctx, obj)
     },
@@ -194,7 +212,9 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
     calcCurrentMouseItem(obj, index, slot) {
       const data = indexDataMap[obj.name]
       const hasTitleAlone = kind.titleAlone && data?.begin === undefined
-      if (data && !hasTitleAlone) data._top_left_TextArr = legend(resultsOf(obj, data), index, slot)
+      if (!data || hasTitleAlone) return
+      const text = title(settingsOf(obj), obj)
+      data._top_left_TextArr = [{ text, color: '' }, ...valuesAt(resultsOf(obj, data), index, slot)]
     },
   }
 }

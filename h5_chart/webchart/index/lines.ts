@@ -5,7 +5,7 @@ import { widenRange } from '../bars/valueRange'
 import { setContext } from '../paint/lineStyle'
 import { panelPointsMap } from '../state/engine'
 import type { IndexData } from '../state/records'
-import type { Plot, Results, View } from './indicator'
+import type { Plot, Results, Shift, View } from './indicator'
 import { drawLineByPriceArr } from './painters'
 import { legendValue } from './series'
 
@@ -13,7 +13,8 @@ import { legendValue } from './series'
 type Test = (value: number, index: number, results: Results) => boolean
 
 export interface LineOptions {
-  movedBy?: string
+  /** Moves the line into the future, as far as a setting says. */
+  shift?: Shift
   join?: CanvasLineJoin
   /** Values that the line passes over. The price scale and a finger still meet them. */
   gaps?: Test
@@ -22,14 +23,15 @@ export interface LineOptions {
 }
 
 export const isZero: Test = (value) => value === 0
+export const byShift: Shift = ({ shift }) => shift || 0
 
 /** The oldest bars of a chart, over which an average of `period` bars still fills. */
 export const isWarmingUp: Test = (_value, index, { obj, settings }) =>
   index >= (panelPointsMap[obj.belong ?? '']?.length ?? 0) - settings.period
 
 export function line<Name extends string>(series: Name, style: string, options: LineOptions = {}): Plot<Name> {
-  const { movedBy, join = 'miter', gaps, none } = options
-  const shiftIn = (settings: Readonly<Record<string, number>>) => (movedBy && settings[movedBy]) || 0
+  const { shift: slotsIn, join = 'miter', gaps, none } = options
+  const shiftIn: Shift = (settings) => slotsIn?.(settings) ?? 0
 
   /** The values of some bars, and the first of these bars. */
   function valuesOf({ begin = 0, [series]: values }: IndexData, firstBar: number, lastBar: number) {
@@ -45,7 +47,7 @@ export function line<Name extends string>(series: Name, style: string, options: 
 
   return {
     series,
-    movedBy,
+    shift: slotsIn,
 
     widen(range, view) {
       for (const value of painted(view).values) widenRange(range, value)
@@ -71,7 +73,7 @@ export function line<Name extends string>(series: Name, style: string, options: 
 
     legend(results, index, slot) {
       const { obj, data, settings, styles } = results
-      const bar = movedBy ? slot + shiftIn(settings) : index
+      const bar = slotsIn ? slot + shiftIn(settings) : index
       const value: number | undefined = data[series]?.[bar - (data.begin ?? 0)]
       const isNone = value !== undefined && none?.(value, bar, results)
       return [legendValue(obj, isNone ? undefined : value, styles[style].lineColor)]

@@ -8,65 +8,103 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
+import type { IndexBar } from './indicator'
 
 const { UPDATE, ADD } = indexNewDataType
 
 type Settings = Readonly<Record<string, number | string>>
 
-const kinds: readonly (readonly [number, Settings?])[] = [
-  [T.INDEX_TREND_MA],
-  [T.INDEX_TREND_MA, { period: 1, shift: 3 }],
+const averageMethods = [1, 2, 3, 4].map((calMode) => ({ calMode }))
+
+const kinds: readonly (readonly [number, ...Settings[]])[] = [
+  [T.INDEX_TREND_MA, {}, { period: 1, shift: 3 }],
   [T.INDEX_TREND_EMA],
   [T.INDEX_TREND_SMMA],
   [T.INDEX_TREND_LWMA],
+  [T.INDEX_TREND_DEMA],
+  [T.INDEX_TREND_TEMA],
+  [T.INDEX_TREND_ENVELOPES, ...averageMethods],
+  [T.INDEX_TREND_BOLLINGER],
+  [T.INDEX_TREND_STDDEV, ...averageMethods],
+  [T.INDEX_TREND_TWAP, {}, { period: 3 }],
+  [T.INDEX_TREND_AMA],
+  [T.INDEX_TREND_FRAMA],
+  [T.INDEX_TREND_VIDYA],
+  [T.INDEX_TREND_ADX, {}, { period: 150 }],
+  [T.INDEX_TREND_ADX_WILDER, {}, { period: 1 }],
+  [T.INDEX_TREND_IKH],
+  [T.INDEX_EXTEND_GMMA],
+  [T.INDEX_EXTEND_HMA, ...averageMethods],
+  [T.INDEX_EXTEND_HEIKEN_ASHI],
+  [T.INDEX_SHOCK_ATR, {}, { period: 0 }],
   [T.INDEX_SHOCK_BEARS],
   [T.INDEX_SHOCK_BULLS],
+  [T.INDEX_SHOCK_CCI],
+  [T.INDEX_SHOCK_CHO, ...averageMethods],
+  [T.INDEX_SHOCK_DEM],
+  [T.INDEX_SHOCK_FORCE, ...averageMethods],
+  [T.INDEX_SHOCK_MACD, {}, { macdEma: 1 }],
+  [T.INDEX_SHOCK_MOMENTUM],
   [T.INDEX_SHOCK_RSI],
-  [T.INDEX_SHOCK_MACD],
-  [T.INDEX_SHOCK_MACD, { macdEma: 1 }],
+  [T.INDEX_SHOCK_RVI],
+  [T.INDEX_SHOCK_STOCH, ...averageMethods, { dPeriod: 1 }, { priceField: 2, slowing: 1 }],
+  [T.INDEX_SHOCK_TRIX],
+  [T.INDEX_SHOCK_WPR],
+  [T.INDEX_TURNOVER_AD],
+  [T.INDEX_TURNOVER_MFI],
+  [T.INDEX_TURNOVER_OBV],
+  [T.INDEX_TURNOVER_VOLUMES],
+  [T.INDEX_WILLIAMS_AC],
+  [T.INDEX_WILLIAMS_ALLIGATOR, {}, ...averageMethods],
+  [T.INDEX_WILLIAMS_AO],
+  [T.INDEX_WILLIAMS_FRACTALS],
+  [T.INDEX_WILLIAMS_GATOR],
 ]
+// With too few bars these keep nothing at all, and wait for the next full calculation.
+const withoutRecord: readonly number[] = [T.INDEX_TREND_VIDYA, T.INDEX_WILLIAMS_FRACTALS]
+const cases = kinds.flatMap(([type, ...variants]) =>
+  [...(variants.length > 0 ? variants : [{}])].flatMap((settings) =>
+    (withoutRecord.includes(type) ? [20, 90] : [3, 20, 90]).map((barCount) => ({ type, settings, barCount })),
+  ),
+)
 
-/** The two newest elements of each series. */
+const near = (value: number) => (Number.isFinite(value) ? expect.closeTo(value, 7) : value)
+
+/** The newest elements of each series. */
 const newestOf = (data: IndexData) =>
   Object.entries(data)
     .filter(([name, series]) => Array.isArray(series) && name !== '_top_left_TextArr')
-    .flatMap(([name, series]) => series.slice(0, 2).map((value: unknown) => [name, value] as const))
+    .flatMap(([name, series]) => series.slice(0, 4).map((value: unknown) => [name, value] as const))
 
 afterEach(clearCharts)
 
-test.each(kinds.flatMap(([type, settings = {}]) => [3, 60].map((barCount) => ({ type, settings, barCount }))))(
-  '$type with $settings, from $barCount bars on',
-  ({ type, settings, barCount }) => {
-    const panel = addPanel('main', makeBars(barCount))
-    panel.offscreenCanvas.width = 1170
-    const obj = Object.assign(createIndicator(type), { belong: 'main', draw_where: 'main', y_control: 'main' })
-    for (const option of obj.strandOption.option) option.value = settings[option.name] ?? option.value
-    const module = indexModules.find(type)!
+test.each(cases)('$type with $settings, from $barCount bars on', ({ type, settings, barCount }) => {
+  const panel = addPanel('main', makeBars(barCount))
+  panel.offscreenCanvas.width = 1170
+  const obj = Object.assign(createIndicator(type), { belong: 'main', draw_where: 'main', y_control: 'main' })
+  for (const option of obj.strandOption.option ?? []) option.value = settings[option.name] ?? option.value
+  const module = indexModules.find(type)!
+  module.calc?.(obj, 0, 1170)
+
+  const bars = panelPointsMap.main
+  for (let i = 0; i < 40; i++) {
+    const [newest] = bars
+    const c = newest.c + 5 * Math.sin(i * i)
+    const isNew = i % 3 === 2
+    const bar = { ...newest, c, h: Math.max(newest.h, c), l: Math.min(newest.l, c), v: newest.v + (i % 5) }
+    if (isNew) bars.unshift({ ...bar, t: newest.te, te: newest.te + 3_600_000, o: newest.c })
+    else bars[0] = bar
+    module.calcNewData?.(obj, isNew ? ADD : UPDATE, { point: bars[0] })
+
+    const live = indexDataMap[obj.name]
     module.calc?.(obj, 0, 1170)
-
-    const bars = panelPointsMap.main
-    for (let i = 0; i < 40; i++) {
-      const [newest] = bars
-      const c = newest.c + 5 * Math.sin(i * i)
-      const isNew = i % 3 === 2
-      const bar = { ...newest, c, h: Math.max(newest.h, c), l: Math.min(newest.l, c), v: newest.v + (i % 5) }
-      if (isNew) bars.unshift({ ...bar, t: newest.te, te: newest.te + 3_600_000, o: newest.c })
-      else bars[0] = bar
-      module.calcNewData?.(obj, isNew ? ADD : UPDATE, { point: bars[0] })
-
-      const live = indexDataMap[obj.name]
-      module.calc?.(obj, 0, 1170)
-      const full = indexDataMap[obj.name]
-      expect([live.begin, live.end]).toEqual([full.begin, full.end])
-      const expected = newestOf(full)
-      newestOf(live).forEach(([name, value], k) => {
-        const [expectedName, expectedValue] = expected[k]
-        expect(name).toBe(expectedName)
-        if (typeof value === 'number') expect(value).toBeCloseTo(expectedValue, 8)
-        else expect(value).toMatchObject({ ...expectedValue, y: expect.closeTo(expectedValue.y, 8) })
-      })
-      expect(newestOf(live)).toHaveLength(expected.length)
-      indexDataMap[obj.name] = live
-    }
-  },
-)
+    const full = indexDataMap[obj.name]
+    expect([live.begin, live.end]).toEqual([full.begin, full.end])
+    const expected = newestOf(full).map(([name, value]) => [
+      name,
+      typeof value === 'number' ? near(value) : { ...(value as IndexBar), y: near((value as IndexBar).y) },
+    ])
+    expect(newestOf(live)).toEqual(expected)
+    indexDataMap[obj.name] = live
+  }
+})

@@ -14,6 +14,9 @@ type Context = CanvasRenderingContext2D
 /** A selected series shows about so many handles across the view. */
 export const shock_cache_point_step = 6
 
+/** Its handles stand on every bar whose index is a multiple of this, so that they stay on their bars while the chart moves. */
+export const handleStep = ({ width, wItem }: _PanelParam): number => Math.ceil(width / wItem / shock_cache_point_step)
+
 export const webchart_resetLineStyle = (ctx: Context): void => ctx.setLineDash([])
 
 /** The horizontal levels. With `hasShow` a level may be switched off. */
@@ -58,7 +61,7 @@ export function drawLineByPriceArr(
   // Prices and slots lie on straight lines, so two places give all of them.
   const [zeroX, zeroY] = [getXValueByIdx(0, panel), getYaxisValue(0, scalePanel)]
   const perPrice = getYaxisValue(1, scalePanel) - zeroY
-  const step = Math.ceil(panel.width / panel.wItem / shock_cache_point_step)
+  const step = handleStep(panel)
   const places: Point[] = []
   const handles: Point[] = []
   ctx.beginPath()

@@ -1,36 +1,44 @@
 /** MACD: the distance between a fast and a slow average, its own average, and how far the two lie apart. */
 import { indexModules } from '../objects/kinds'
+import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { AverageMethod, averages, pricesOf } from './averages'
 import { histogram } from './histogram'
 import { indicator } from './indicator'
 import { line } from './lines'
 
-interface Settings {
+export interface MacdSettings {
   fastEma: number
   slowEma: number
   macdEma: number
   applyTo: number
 }
 
-export const index_shock_macd = indicator({
-  compute(bars, { fastEma, slowEma, macdEma, applyTo }: Settings, previous) {
-    const periods = [fastEma, slowEma, macdEma]
-    const isComputable = previous || (Math.min(...periods) > 1 && Math.max(...periods) <= bars.length)
-    const prices = isComputable ? pricesOf(bars, applyTo) : []
-    const average = (values: number[], period: number, before?: number) =>
-      averages(values, period, AverageMethod.EXPONENTIAL, before)
+export function macd(
+  bars: readonly KLinePoint[],
+  { fastEma, slowEma, macdEma, applyTo }: MacdSettings,
+  previous?: Readonly<Record<string, number>>,
+) {
+  const periods = [fastEma, slowEma, macdEma]
+  const isComputable = previous || (Math.min(...periods) > 1 && Math.max(...periods) <= bars.length)
+  const prices = isComputable ? pricesOf(bars, applyTo) : []
+  const average = (values: number[], period: number, before?: number) =>
+    averages(values, period, AverageMethod.EXPONENTIAL, before)
 
-    const fast = average(prices, fastEma, previous?.fast)
-    const slow = average(prices, slowEma, previous?.slow)
-    const difs = fast.map((value, k) => value - slow[k])
-    const deas = average(difs, macdEma, previous?.deas)
-    return { histogram: difs.map((dif, k) => dif - deas[k]), difs, deas, fast, slow }
-  },
+  const fast = average(prices, fastEma, previous?.fast)
+  const slow = average(prices, slowEma, previous?.slow)
+  const difs = fast.map((value, k) => value - slow[k])
+  const deas = average(difs, macdEma, previous?.deas)
+  return { histogram: difs.map((dif, k) => dif - deas[k]), difs, deas, fast, slow }
+}
+
+export const index_shock_macd = indicator({
+  compute: (bars, settings: MacdSettings, previous) => macd(bars, settings, previous),
   reach: () => 1,
   title: ({ fastEma, slowEma, macdEma }) => `MACD(${fastEma},${slowEma},${macdEma})`,
   plots: [
-    histogram('histogram', { histogramUp: ({ y }) => y > 0, histogramDown: ({ y }) => y <= 0 }),
+    // 0 is painted as a falling bar, and told in both of its entries.
+    histogram('histogram', { histogramUp: ({ y }) => y >= 0, histogramDown: ({ y }) => y <= 0 }),
     line('difs', 'dif'),
     line('deas', 'dea'),
   ],

@@ -4,7 +4,7 @@ import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { averages, pricesOf } from './averages'
 import { indicator } from './indicator'
-import { line } from './lines'
+import { byShift, line } from './lines'
 
 interface Settings {
   period: number
@@ -19,7 +19,7 @@ export const index_trend_ma = indicator({
   reach: ({ period }) => period,
   title: ({ period, calMode }, { strandOption }) =>
     `${strandOption.name}(${period}, ${getOptionByValue(calMode, 2)?.alias})`,
-  plots: [line('array', 'line', { movedBy: 'shift' })],
+  plots: [line('array', 'line', { shift: byShift })],
   titleAlone: true,
   endsWithValues: true,
 })

@@ -24,6 +24,25 @@ export function makeBars(count: number, newest = Date.UTC(2024, 0, 10, 12), leng
   })
 }
 
+/** Bars of a market with trends, swings and changing volume, newest first; the same at every call. */
+export function unquietBars(count: number): KLinePoint[] {
+  let state = 7
+  const chance = () => {
+    state = (state * 48_271) % 2_147_483_647
+    return state / 2_147_483_647 - 0.5
+  }
+  let price = 100
+  return makeBars(count)
+    .reverse()
+    .map((bar) => {
+      const o = price
+      price += 3 * chance() + (bar.c - bar.o) / 3
+      const [h, l] = [Math.max(o, price) + Math.abs(chance()), Math.min(o, price) - Math.abs(chance())]
+      return { ...bar, o, c: price, h, l, v: Math.round(100 + 150 * Math.abs(price - o) + 100 * chance()) }
+    })
+    .reverse()
+}
+
 /** Registers a main panel with a canvas of its own, 390 × 300 with a 40 px price axis, and its bars. */
 export function addPanel(name: string, bars: KLinePoint[] = [], data: Partial<_PanelParam> = {}): _PanelParam {
   const panel = webChart_initPanelParamConfig(name, { width: 390, height: 300, ...data })

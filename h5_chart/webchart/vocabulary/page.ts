@@ -15,6 +15,8 @@ interface Page {
   webchart_setTopLeftTextColor?: (panelName: string) => void
   /** The legend takes over the values of the top left. */
   webchart_update_topLeftData?: () => void
+  /** A host may hide an indicator's lines and keep its values. */
+  webchart_hide_index_callback?: (indicator: { readonly name: string }) => unknown
   /** The time to which the user jumps, ms; the jump screen leaves it here for the mark on its bar. */
   _current_is_kLineJump_time?: number
   /** The undo and redo buttons. */

@@ -1,0 +1,29 @@
+/** Guppy's averages: six short ones for the traders, six long ones for the investors. */
+import { indexModules } from '../objects/kinds'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { AverageMethod, averages } from './averages'
+import { indicator } from './indicator'
+import { line } from './lines'
+
+const periods = { S1: 3, S2: 5, S3: 8, S4: 10, S5: 12, S6: 15, L1: 30, L2: 35, L3: 40, L4: 45, L5: 50, L6: 60 } as const
+type Name = keyof typeof periods
+const names = Object.keys(periods) as Name[]
+const lines = names.map((name) => line(name, name.startsWith('S') ? 'short' : 'long'))
+
+export const index_extend_gmma = indicator({
+  compute(bars, _settings: object, previous) {
+    const closes = bars.map(({ c }) => c)
+    const series = names.map((name) => [
+      name,
+      averages(closes, periods[name], AverageMethod.EXPONENTIAL, previous?.[name]),
+    ])
+    return Object.fromEntries(series) as Record<Name, number[]>
+  },
+  reach: () => 1,
+  title: () => 'GMMA',
+  // The long ones lie under the short ones.
+  plots: [...lines].reverse(),
+  legend: lines,
+})
+
+indexModules.register([T.INDEX_EXTEND_GMMA], index_extend_gmma)

@@ -1,0 +1,120 @@
+/** The indicators that equal the textbook, held against an independent library; and what only this engine computes so. */
+import * as textbook from 'technicalindicators'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { indexModules } from '../objects/kinds'
+import { createIndicator } from '../panels/addIndicator'
+import { indexDataMap, panelPointsMap } from '../state/engine'
+import type { KLinePoint } from '../state/records'
+import { addPanel, clearCharts, unquietBars } from '../testing/fixtures'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import './all'
+
+const bars = unquietBars(600)
+const oldestFirst = [...bars].reverse()
+const column = (key: 'h' | 'l' | 'c' | 'v') => oldestFirst.map((bar) => bar[key])
+const [high, low, close, volume] = (['h', 'l', 'c', 'v'] as const).map(column)
+
+beforeAll(() => {
+  addPanel('main', bars, { period: 'H1' }).offscreenCanvas.width = 1170
+})
+afterAll(clearCharts)
+
+/** The series of an indicator, newest first. */
+function seriesOf(type: number, settings: Readonly<Record<string, number>> = {}, data: KLinePoint[] = bars) {
+  panelPointsMap.main = data
+  const obj = Object.assign(createIndicator(type), { belong: 'main' })
+  for (const option of obj.strandOption.option ?? []) option.value = settings[option.name] ?? option.value
+  indexModules.find(type)?.calc?.(obj, 0, 1170)
+  return indexDataMap[obj.name]
+}
+
+const ema = (values: number[], period: number) => textbook.EMA.calculate({ period, values })
+
+/** Name of the series, the library's values (oldest first), and how many of the newest ones agree. */
+const cases: readonly [
+  name: string,
+  type: number,
+  series: string,
+  expected: () => (number | undefined)[],
+  count?: number,
+][] = [
+  ['MA', T.INDEX_TREND_MA, 'array', () => textbook.SMA.calculate({ period: 10, values: close })],
+  ['SMMA', T.INDEX_TREND_SMMA, 'array', () => textbook.WEMA.calculate({ period: 10, values: close })],
+  ['LWMA', T.INDEX_TREND_LWMA, 'array', () => textbook.WMA.calculate({ period: 10, values: close })],
+  ['EMA, after its start', T.INDEX_TREND_EMA, 'array', () => ema(close, 10), 400],
+  [
+    'Bollinger',
+    T.INDEX_TREND_BOLLINGER,
+    'tl',
+    () => textbook.BollingerBands.calculate({ period: 20, values: close, stdDev: 2 }).map(({ upper }) => upper),
+  ],
+  ['StdDev', T.INDEX_TREND_STDDEV, 'array', () => textbook.SD.calculate({ period: 20, values: close })],
+  ['RSI', T.INDEX_SHOCK_RSI, 'rsiList', () => textbook.RSI.calculate({ period: 14, values: close }), 500],
+  ['CCI', T.INDEX_SHOCK_CCI, 'array', () => textbook.CCI.calculate({ period: 14, high, low, close })],
+  [
+    'MACD',
+    T.INDEX_SHOCK_MACD,
+    'difs',
+    () =>
+      textbook.MACD.calculate({
+        values: close,
+        fastPeriod: 12,
+        slowPeriod: 26,
+        signalPeriod: 9,
+        SimpleMAOscillator: false,
+        SimpleMASignal: false,
+      }).map(({ MACD }) => MACD),
+    200,
+  ],
+  ['MFI', T.INDEX_TURNOVER_MFI, 'array', () => textbook.MFI.calculate({ period: 14, high, low, close, volume })],
+  ['A/D', T.INDEX_TURNOVER_AD, 'array', () => textbook.ADL.calculate({ high, low, close, volume })],
+  ['%R', T.INDEX_SHOCK_WPR, 'array', () => textbook.WilliamsR.calculate({ period: 14, high, low, close })],
+  [
+    'AO',
+    T.INDEX_WILLIAMS_AO,
+    'array',
+    () => textbook.AwesomeOscillator.calculate({ high, low, fastPeriod: 5, slowPeriod: 34 }),
+  ],
+  [
+    'Ichimoku',
+    T.INDEX_TREND_IKH,
+    'spanAArr',
+    () =>
+      textbook.IchimokuCloud.calculate({
+        high,
+        low,
+        conversionPeriod: 9,
+        basePeriod: 26,
+        spanPeriod: 52,
+        displacement: 26,
+      }).map(({ spanA }) => spanA),
+  ],
+  [
+    'TRIX in per cent',
+    T.INDEX_SHOCK_TRIX,
+    'trixList',
+    () => textbook.TRIX.calculate({ period: 14, values: close }).map((value) => value / 100),
+    200,
+  ],
+  [
+    'ADX Wilder, after its start',
+    T.INDEX_TREND_ADX_WILDER,
+    'adx',
+    () => textbook.ADX.calculate({ period: 14, high, low, close }).map(({ adx }) => adx),
+    150,
+  ],
+]
+
+test.each(cases)('%s', (_name, type, series, expected, count = 500) => {
+  const own = seriesOf(type)
+    [series].slice(0, count)
+    .map((value: number | { y: number }) => (typeof value === 'number' ? value : value.y))
+  const other = expected().reverse().slice(0, count)
+  expect(own.length).toBeGreaterThan(100)
+  own.forEach((value: number, k: number) => {
+    // The library rounds some of its results: to two decimals, or to whole numbers.
+    const wanted = other[k] ?? Number.NaN
+    const rounding = Number.isInteger(wanted) ? 0.51 : wanted === Number(wanted.toFixed(2)) ? 0.0051 : 1e-6
+    expect(Math.abs(value - wanted)).toBeLessThan(rounding)
+  })
+})

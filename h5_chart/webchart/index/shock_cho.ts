@@ -1,0 +1,30 @@
+/** Chaikin oscillator: a fast average of accumulation and distribution, less a slow one. */
+import { indexModules } from '../objects/kinds'
+import { getOptionByValue } from '../vocabulary/indexOptions'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { averages } from './averages'
+import { indicator } from './indicator'
+import { isZero, line } from './lines'
+import { accumulation } from './moneyFlow'
+
+interface Settings {
+  fastEma: number
+  slowEma: number
+  calMode: number
+}
+
+export const index_shock_cho = indicator({
+  compute(bars, { fastEma, slowEma, calMode }: Settings, previous) {
+    const adList = accumulation(bars, previous?.adList)
+    const fastMa = averages(adList, fastEma, calMode, previous?.fastMa)
+    const slowMa = averages(adList, slowEma, calMode, previous?.slowMa)
+    const shorter = fastMa.length < slowMa.length ? fastMa : slowMa
+    return { array: shorter.map((_, k) => fastMa[k] - slowMa[k]), adList, fastMa, slowMa }
+  },
+  reach: ({ fastEma, slowEma }) => Math.max(fastEma, slowEma),
+  title: ({ fastEma, slowEma, calMode }) => `CHO(${fastEma},${slowEma},${getOptionByValue(calMode, 2)?.alias})`,
+  plots: [line('array', 'line', { none: isZero })],
+  startsWithNone: true,
+})
+
+indexModules.register([T.INDEX_SHOCK_CHO], index_shock_cho)

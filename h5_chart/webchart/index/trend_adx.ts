@@ -1,0 +1,30 @@
+/** Average Directional Index: how strong a trend is, with the strength of its rises (+DI) and falls (-DI). */
+import { indexModules } from '../objects/kinds'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { recurrence } from './averages'
+import { directionalMoves, effectivePeriod, percent } from './directionalMoves'
+import { indicator } from './indicator'
+import { line } from './lines'
+
+export const index_trend_adx = indicator({
+  compute(bars, settings: { period: number }, previous) {
+    const period = effectivePeriod(settings.period)
+    const moves = directionalMoves(bars)
+    const factor = 2 / (period + 1)
+    /** An exponential average that starts from 0. */
+    const smooth = (value: (k: number) => number, before?: number) =>
+      recurrence(moves.length, (k, last = 0) => value(k) * factor + last * (1 - factor), before)
+
+    const pdi = smooth((k) => percent(moves[k].up, moves[k].trueRange), previous?.pdi)
+    const ndi = smooth((k) => percent(moves[k].down, moves[k].trueRange), previous?.ndi)
+    const adx = smooth((k) => percent(Math.abs(pdi[k] - ndi[k]), pdi[k] + ndi[k]), previous?.adx)
+    const count = previous ? 1 : Math.max(bars.length - period, 0)
+    return { adx: adx.slice(0, count), pdi: pdi.slice(0, count), ndi: ndi.slice(0, count) }
+  },
+  reach: () => 2,
+  title: ({ period }) => `ADX(${period})`,
+  plots: [line('adx', 'adx'), line('pdi', 'addDl'), line('ndi', 'minusDl')],
+  endsWithValues: true,
+})
+
+indexModules.register([T.INDEX_TREND_ADX], index_trend_adx)

@@ -1,0 +1,57 @@
+/** The Average Directional Index as its inventor smoothed it. */
+import { indexModules } from '../objects/kinds'
+import { indexDataMap } from '../state/engine'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { recurrence } from './averages'
+import { directionalMoves, effectivePeriod, percent } from './directionalMoves'
+import { indicator } from './indicator'
+import { line } from './lines'
+import { drawHorizontalsLine } from './painters'
+
+const module = indicator({
+  compute(bars, settings: { period: number }, previous) {
+    const period = effectivePeriod(settings.period)
+    /** Starts from the mean of the period - 1 oldest values; what is newer than these has an average. */
+    const smooth = (values: readonly number[], before?: number) => {
+      const count = Math.max(values.length - period + 1, 0)
+      const seed = values.slice(count).reduce((sum, value) => sum + value, 0) / (period - 1)
+      return recurrence(count, (k, last = seed) => (last * (period - 1) + values[k]) / period, before)
+    }
+    const moves = directionalMoves(bars)
+    const ExtATRBuffer = smooth(
+      moves.map(({ trueRange }) => trueRange),
+      previous?.ExtATRBuffer,
+    )
+    const ExtPDSBuffer = smooth(
+      moves.map(({ up }) => up),
+      previous?.ExtPDSBuffer,
+    )
+    const ExtNDSBuffer = smooth(
+      moves.map(({ down }) => down),
+      previous?.ExtNDSBuffer,
+    )
+    const pdi = ExtPDSBuffer.map((up, k) => percent(up, ExtATRBuffer[k]))
+    const ndi = ExtNDSBuffer.map((down, k) => percent(down, ExtATRBuffer[k]))
+
+    const strengths = pdi.map((up, k) => percent(Math.abs(up - ndi[k]), up + ndi[k]))
+    // The oldest strength isn't part of the first average, and the average after that one isn't shown either.
+    const averaged = previous ? smooth(strengths, previous.adx) : smooth(strengths.slice(0, -1)).slice(0, -1)
+    const adx = period > 1 ? averaged : []
+    return { adx, pdi, ndi, ExtATRBuffer, ExtPDSBuffer, ExtNDSBuffer }
+  },
+  reach: () => 2,
+  title: ({ period }) => `ADXW(${period})`,
+  plots: [line('adx', 'adxWilder'), line('pdi', 'addDl'), line('ndi', 'minusDl')],
+  endsWithValues: true,
+})
+
+export const index_trend_adx_wilder: typeof module = {
+  ...module,
+  draw(ctx, panel, obj, firstIndex, lastIndex) {
+    // The directional lines wait for the one that they explain.
+    if (indexDataMap[obj.name]?.adx.length) module.draw(ctx, panel, obj, firstIndex, lastIndex)
+    else drawHorizontalsLine(ctx, obj)
+  },
+}
+
+indexModules.register([T.INDEX_TREND_ADX_WILDER], index_trend_adx_wilder)

@@ -1,0 +1,62 @@
+/** Bollinger Bands, and the standard deviation that they are made of as an indicator of its own. */
+import { getValueFromIndexObjByString } from '../objects/indicatorOptions'
+import { indexModules } from '../objects/kinds'
+import { getOptionByValue } from '../vocabulary/indexOptions'
+import { page } from '../vocabulary/page'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { AverageMethod, averages, pricesOf, StdDev_Func } from './averages'
+import { indicator } from './indicator'
+import { byShift, line } from './lines'
+
+interface Settings {
+  period: number
+  /** Of the bands, in standard deviations. */
+  deviation: number
+  calMode?: number
+  applyTo: number
+}
+
+export const index_trend_bollinger = indicator({
+  compute(bars, { period, deviation, calMode = AverageMethod.SIMPLE, applyTo }: Settings, previous) {
+    const prices = pricesOf(bars, applyTo)
+    const ml = averages(prices, period, calMode, previous?.ml)
+    const deviations = StdDev_Func(prices, ml, period)
+    return {
+      ml,
+      tl: ml.map((middle, k) => middle + deviation * deviations[k]),
+      bl: ml.map((middle, k) => middle - deviation * deviations[k]),
+    }
+  },
+  reach: ({ period }) => period,
+  firstTitle: ({ period }) => `Bollinger(${period})`,
+  title: (_, obj) => `Bollinger(${getValueFromIndexObjByString(obj).period})`,
+  plots: [
+    line('tl', 'upper', { shift: byShift }),
+    line('ml', 'middle', { shift: byShift }),
+    line('bl', 'lower', { shift: byShift }),
+  ],
+  endsWithValues: true,
+  isHidden: (obj) => Boolean(page.webchart_hide_index_callback?.(obj)),
+})
+
+interface DeviationSettings {
+  period: number
+  calMode: number
+  applyTo: number
+}
+
+export const index_trend_stdDev = indicator({
+  compute(bars, { period, calMode, applyTo }: DeviationSettings, previous) {
+    const prices = pricesOf(bars, applyTo)
+    const maArray = averages(prices, period, calMode, previous?.maArray)
+    // An exponential average begins before there are prices enough for a deviation.
+    const complete = maArray.slice(0, Math.max(prices.length - period + 1, 0))
+    return { array: StdDev_Func(prices, complete, period), maArray }
+  },
+  reach: ({ period }) => period,
+  title: ({ period, calMode }) => `StdDev(${period}, ${getOptionByValue(calMode, 2)?.alias})`,
+  plots: [line('array', 'line', { shift: byShift })],
+})
+
+indexModules.register([T.INDEX_TREND_BOLLINGER], index_trend_bollinger)
+indexModules.register([T.INDEX_TREND_STDDEV], index_trend_stdDev)

@@ -1,0 +1,30 @@
+/** Accumulation/Distribution, and the On Balance Volume: where the volume goes, added up bar by bar. */
+import { indexModules } from '../objects/kinds'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { recurrence } from './averages'
+import { indicator } from './indicator'
+import { isZero, line } from './lines'
+import { accumulation } from './moneyFlow'
+
+const plots = [line('array', 'line', { none: isZero })]
+
+export const index_turnover_ad = indicator({
+  compute: (bars, _settings: object, previous) => ({ array: accumulation(bars, previous?.array) }),
+  reach: () => 1,
+  title: () => 'A/D',
+  plots,
+})
+
+export const index_turnover_obv = indicator({
+  compute(bars, _settings: object, previous) {
+    const step = (k: number, before: number | undefined) =>
+      before === undefined ? bars[k].v : before + Math.sign(bars[k].c - bars[k + 1].c) * bars[k].v
+    return { array: recurrence(bars.length, step, previous?.array) }
+  },
+  reach: () => 2,
+  title: () => 'OBV',
+  plots,
+})
+
+indexModules.register([T.INDEX_TURNOVER_AD], index_turnover_ad)
+indexModules.register([T.INDEX_TURNOVER_OBV], index_turnover_obv)

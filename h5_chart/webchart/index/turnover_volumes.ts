@@ -1,0 +1,39 @@
+/** The volume of each bar, coloured by whether it is less than that of the bar before. */
+import { indexModules } from '../objects/kinds'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { histogram, risingOrFalling } from './histogram'
+import { indicator } from './indicator'
+
+const units = [
+  [1e12, 'T'],
+  [1e9, 'B'],
+  [1e6, 'M'],
+  [1e3, 'K'],
+] as const
+
+/** 1,500,000 is written as 1.50M. */
+export function dealNumber(num: number, precision: number): string {
+  const unit = units.find(([size]) => num >= size)
+  return unit ? (num / unit[0]).toFixed(2) + unit[1] : num.toFixed(precision)
+}
+
+export const index_turnover_volumes = indicator({
+  compute: (bars, _settings: object, previous) => ({
+    array: risingOrFalling(
+      bars.map(({ v }) => v || 0),
+      previous?.array,
+    ),
+  }),
+  reach: () => 1,
+  title: () => 'Volumes',
+  plots: [
+    histogram(
+      'array',
+      { valueUp: ({ type }) => type === 1, valueDown: ({ type }) => type === -1 },
+      { write: (volume) => dealNumber(volume, 0) },
+    ),
+  ],
+  isVolume: true,
+})
+
+indexModules.register([T.INDEX_TURNOVER_VOLUMES], index_turnover_volumes)

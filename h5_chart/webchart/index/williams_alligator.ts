@@ -1,0 +1,44 @@
+/** The Alligator: three averages that stand in the future, each by its own number of slots. */
+import { indexModules } from '../objects/kinds'
+import type { KLinePoint } from '../state/records'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { averages, pricesOf } from './averages'
+import { indicator } from './indicator'
+import { isZero, line } from './lines'
+
+export interface AlligatorSettings {
+  jawsPeriod: number
+  teethPeriod: number
+  lipsPeriod: number
+  calMode: number
+  applyTo: number
+}
+
+export function alligator(
+  bars: readonly KLinePoint[],
+  { jawsPeriod, teethPeriod, lipsPeriod, calMode, applyTo }: AlligatorSettings,
+  previous?: Readonly<Record<string, number>>,
+) {
+  const prices = pricesOf(bars, applyTo)
+  return {
+    jawsList: averages(prices, jawsPeriod, calMode, previous?.jawsList),
+    teethList: averages(prices, teethPeriod, calMode, previous?.teethList),
+    lipsList: averages(prices, lipsPeriod, calMode, previous?.lipsList),
+  }
+}
+
+export const longestPeriod = ({ jawsPeriod, teethPeriod, lipsPeriod }: AlligatorSettings): number =>
+  Math.max(jawsPeriod, teethPeriod, lipsPeriod)
+
+export const index_williams_alligator = indicator({
+  compute: (bars, settings: AlligatorSettings, previous) => alligator(bars, settings, previous),
+  reach: longestPeriod,
+  title: ({ jawsPeriod, teethPeriod, lipsPeriod }) => `Alligator(${jawsPeriod},  ${teethPeriod}, ${lipsPeriod})`,
+  plots: [
+    line('jawsList', 'jaws', { shift: ({ jawsShift }) => jawsShift, none: isZero }),
+    line('teethList', 'teeth', { shift: ({ teethShift }) => teethShift, none: isZero }),
+    line('lipsList', 'lips', { shift: ({ lipsShift }) => lipsShift, none: isZero }),
+  ],
+})
+
+indexModules.register([T.INDEX_WILLIAMS_ALLIGATOR], index_williams_alligator)
