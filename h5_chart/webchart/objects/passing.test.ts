@@ -25,6 +25,7 @@ test.each([
   ['being written', T.TEXT, { status: webChart_DrawObjStatus.edit_ing, isEditing: true }],
   ['held by a finger', T.SLASH, { status: webChart_DrawObjStatus.edit_ing, _isDraging: true, _isMouseDowning: true }],
   ['selected', T.SLASH, { status: webChart_DrawObjStatus.be_selected, edit_status: 1 }],
+  ['a fresh copy on the screen', T.ANCHORED_TEXT, { absolutePoints: [{ x: 40, y: 50, ing: 1 }] }],
   ['a stroke', T.FREE_LINE_DRAWING, { status: webChart_DrawObjStatus.new_one }],
 ])('a drawing saved while it is %s comes back visible and at rest', (_name, type, fields) => {
   const panel = addPaintedPanel('main', makeBars(50), { stock: { symbolId: 'S' } })
@@ -37,6 +38,7 @@ test.each([
     expect(restored).toMatchObject({ status: webChart_DrawObjStatus.normal, edit_status: '', dataRemember: {} })
     expect(Object.keys(restored).filter((field) => /^is|^_is/.test(field))).toEqual([])
     expect(restored.points[0]).toMatchObject({ ing: 0, t: bar.t, yPrice: 100 })
+    for (const place of restored.absolutePoints ?? []) expect(place).toEqual({ x: 40, y: 50, ing: 0 })
     expect(restored.points[0].xEditing, 'the place of a brush point in its slot').toBe(
       type === T.FREE_LINE_DRAWING ? 0.25 : undefined,
     )

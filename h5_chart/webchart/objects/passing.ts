@@ -28,7 +28,7 @@ function forgetDrag(point: DrawPoint, isStroke: boolean): void {
 /** Brings an object to rest. */
 export function settle<Obj extends DrawObj>(obj: Obj): Obj {
   for (const field of touchFields) Reflect.deleteProperty(obj, field)
-  for (const point of obj.points ?? []) {
+  for (const point of [...(obj.points ?? []), ...(obj.absolutePoints ?? [])]) {
     point.ing = 0
     forgetDrag(point, isBrushStroke(obj))
   }
