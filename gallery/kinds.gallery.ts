@@ -7,8 +7,10 @@ import { commands } from 'vitest/browser'
 import '../h5_chart/webchart/engine.css'
 import '../h5_chart/webchart/kline/candlesticks'
 import { getXValueByIdx } from '../h5_chart/webchart/axes/viewport'
+import { webChart_CreateKLineEventDrawObj } from '../h5_chart/webchart/kline/seriesObjects'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { drawToolModules, indexModules } from '../h5_chart/webchart/objects/kinds'
+import { webChart_addKLineEventList } from '../h5_chart/webchart/objects/kLineEvents'
 import { createIndicator, webChart_NewIndexType } from '../h5_chart/webchart/panels/addIndicator'
 import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { handleChangeWebchartTheme } from '../h5_chart/webchart/panels/defaultStyle'
@@ -19,7 +21,7 @@ import type { _PanelParam, DrawObj, KLinePoint } from '../h5_chart/webchart/stat
 import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
-import { webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
+import { kLineEventType, webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/all'
 import '../h5_chart/webchart/tools/all'
@@ -61,7 +63,19 @@ function openChart(): _PanelParam {
   return panel
 }
 
+/** An event of each kind, bar by bar, and all of them at the newest. */
+function addEvents(panel: _PanelParam): void {
+  webChart_CreateKLineEventDrawObj(panel)
+  const types = Object.values(kLineEventType).filter((type) => type >= 0)
+  const times = types.flatMap((type) => [0, 3 * type + 3].map((index) => ({ type, time: bars[index].t })))
+  webChart_addKLineEventList(panel.name, times)
+}
+
 async function addIndicator(code: number, panel: _PanelParam): Promise<void> {
+  if (code === webChart_ToolType.KLINE_EVENT) {
+    addEvents(panel)
+    return
+  }
   webChart_NewIndexType(createIndicator(code), panel, true, false)
 }
 

@@ -2,6 +2,8 @@
 import './extend_gmma'
 import './extend_heiken_ashi'
 import './extend_hma'
+import './extend_zigzag'
+import './k_line_event'
 import './shock_atr'
 import './shock_bears'
 import './shock_cci'

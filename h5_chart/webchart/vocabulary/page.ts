@@ -6,6 +6,10 @@ interface Page {
   /** The translator: the text of a catalog key in the current language, with its named placeholders filled in. */
   t?: (key: string, params?: Readonly<Record<string, unknown>>) => string
   primaryColor?: string
+  /** The app's short notices. */
+  showToast?: (text: string) => void
+  /** Finds the bars of events, off the page's thread. */
+  worker?: Worker
   /** Indicator codes allowed on tick charts, and drawing codes barred from them. */
   abledIndexInTick?: readonly number[]
   disabledDrawInTick?: readonly number[]

@@ -1,0 +1,112 @@
+/** The swings of the price: the ZigZag's line, and what chart patterns find out from it on live bars. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createIndicator } from '../panels/addIndicator'
+import { indexDataMap, panelPointsMap } from '../state/engine'
+import type { DrawObj } from '../state/records'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { indexNewDataType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { index_extend_zigzag } from './extend_zigzag'
+import { webchart_commonGetNewPointCalcList, webchart_commonNewCreateChartIndexDialog } from './patternPoints'
+import { calcZigZag } from './zigzag'
+
+const { UPDATE, ADD } = indexNewDataType
+let obj: DrawObj
+
+/** Bars whose middle goes from one price to the next, 15 bars each; oldest first in the list, the last turn is the newest bar. */
+function walk(...turns: number[]) {
+  const middles = turns.slice(1).flatMap((to, k) => {
+    const from = turns[k]
+    return Array.from({ length: 15 }, (_, i) => from + ((to - from) * (i + 1)) / 15)
+  })
+  const bars = makeBars(middles.length)
+  return bars.map((bar, k) => {
+    const c = middles[middles.length - 1 - k]
+    return { ...bar, o: c, c, h: c + 0.1, l: c - 0.1 }
+  })
+}
+
+/** One more bar, or a change of the newest, around a price. */
+function tick(price: number, isNew: boolean) {
+  const [newest] = panelPointsMap.main
+  const t = isNew ? newest.te : newest.t
+  const bar = { ...newest, t, te: t + 3_600_000, o: price, c: price, h: price + 0.1, l: price - 0.1 }
+  panelPointsMap.main.splice(0, isNew ? 0 : 1, bar)
+  return isNew ? ADD : UPDATE
+}
+
+const detail = () => ({ point: panelPointsMap.main[0] })
+const swings = () => indexDataMap[obj.name].array.map(({ x, value }: { x: number; value: number }) => [x, value])
+
+beforeEach(() => {
+  addPanel('main', walk(100, 130, 110, 140, 105, 125, 100), { period: 'H1', stock: { name: 'EURUSD' } } as object)
+  obj = Object.assign(createIndicator(T.INDEX_EXTEND_ZIGZAG), { belong: 'main', draw_where: 'main', y_control: 'main' })
+})
+afterEach(clearCharts)
+
+test('the line turns where the price does, and follows live bars', () => {
+  index_extend_zigzag.calc?.(obj, 0, 390)
+  const turns = [
+    [15, 125.1],
+    [30, 104.9],
+    [45, 140.1],
+    [60, 109.9],
+    [75, 130.1],
+  ]
+  expect(swings()).toEqual([[0, 99.9], ...turns])
+
+  index_extend_zigzag.calcNewData?.(obj, tick(98, false), detail())
+  expect(swings()[0]).toEqual([0, 97.9])
+  for (let i = 1; i <= 12; i++) index_extend_zigzag.calcNewData?.(obj, tick(98 + i, true), detail())
+  expect(swings().slice(0, 3)).toEqual([
+    [0, 110.1],
+    [12, 97.9],
+    [27, 125.1],
+  ])
+  index_extend_zigzag.calc?.(obj, 0, 390)
+  expect(swings().slice(0, 2)).toEqual([
+    [0, 110.1],
+    [12, 97.9],
+  ])
+
+  const legend = (index: number) => {
+    index_extend_zigzag.calcCurrentMouseItem?.(obj, index, index)
+    return indexDataMap[obj.name]._top_left_TextArr?.map(({ text }) => Number.parseFloat(text) || text)
+  }
+  expect([legend(12), legend(13)]).toEqual([
+    ['ZigZag(12,5,3)', 97.9],
+    ['ZigZag(12,5,3)', 'N/A'],
+  ])
+})
+
+test('swings asked for again are the same, and nobody else’s', () => {
+  const first = calcZigZag(obj, panelPointsMap.main, 0)
+  first[0].x = 99
+  expect(calcZigZag(obj, panelPointsMap.main, 0)[0].x).toBe(0)
+  expect(calcZigZag(obj, panelPointsMap.main.slice(0, 11), 0)).toEqual([])
+  panelPointsMap.main[30].l = 90
+  expect(calcZigZag(obj, panelPointsMap.main, 0)[2].value).toBe(90)
+})
+
+test('the newest swings of a pattern move on, and say when a search is worth it', () => {
+  const points = () => calcZigZag(obj, panelPointsMap.main, 0)
+  indexDataMap[obj.name] = { calcZigPointList: points(), rangeZigPointList: points().slice(0, 4) }
+  expect(webchart_commonGetNewPointCalcList(obj, tick(100, false)).forbid).toBe(true)
+
+  const moved = webchart_commonGetNewPointCalcList(obj, tick(97, false))
+  expect([moved.forbid, moved.list.map(({ x }) => x)]).toEqual([false, [0, 15, 30, 45]])
+
+  for (let i = 1; i <= 11; i++) webchart_commonGetNewPointCalcList(obj, tick(97 + i, true))
+  const { forbid, list } = webchart_commonGetNewPointCalcList(obj, tick(110, true))
+  expect([forbid, list.map(({ x }) => x)]).toEqual([false, [0, 12, 27, 42]])
+  expect(indexDataMap[obj.name].calcZigPointList).toHaveLength(6)
+})
+
+test('a new pattern is announced with its chart', () => {
+  const showToast = vi.fn()
+  Object.assign(page, { showToast, t: (key: string, params: object) => [key, ...Object.values(params)].join(' | ') })
+  webchart_commonNewCreateChartIndexDialog({ belong: 'main', strandOption: { label: 'index_double_top', name: '' } })
+  expect(showToast).toHaveBeenCalledWith('chart.show_newChartIndex_dialog | EURUSD, H1 | chart.index_double_top')
+  Object.assign(page, { showToast: undefined, t: undefined })
+})

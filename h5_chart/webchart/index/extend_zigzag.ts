@@ -1,0 +1,87 @@
+/** The ZigZag: straight lines between the swing highs and lows of the price. */
+import { initYAxis } from '../axes/indicatorAxis'
+import { getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx } from '../axes/viewport'
+import { getElementsFrom } from '../bars/barStore'
+import { emptyRange, widenRange } from '../bars/valueRange'
+import { getStyleFromIndexObj, getValueFromIndexObj } from '../objects/indicatorOptions'
+import { type IndexModule, indexModules } from '../objects/kinds'
+import { setContext, setLineStyle } from '../paint/lineStyle'
+import { _draw_single_inflection_point } from '../paint/primitives'
+import { indexDataMap, objSelAssistMap } from '../state/engine'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { webchart_resetLineStyle } from './painters'
+import { barsToCompute, isOnShapes, legendValue } from './series'
+import { calcZigZag, webchart_zigzag_calcNewPoint_count, type ZigZagOptions, type ZigZagPoint } from './zigzag'
+
+const pointsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
+
+const titleOf = (obj: DrawObj) => {
+  const { depth, deviation, backstep } = getValueFromIndexObj<ZigZagOptions>(obj)
+  return { text: `ZigZag(${Number(depth)},${Number(deviation)},${Number(backstep)})`, color: '' }
+}
+
+/** Where the swings stand, newest first. */
+const placesOf = (obj: DrawObj, panel: _PanelParam, scalePanel: _PanelParam): Point[] =>
+  pointsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, scalePanel) }))
+
+export const index_extend_zigzag: IndexModule = {
+  calc(obj, firstIndex, width) {
+    const { begin, bars } = barsToCompute(obj, firstIndex, width)
+    const array = calcZigZag(obj, bars, begin)
+    indexDataMap[obj.name] = { begin, end: begin + bars.length, array, _top_left_TextArr: [titleOf(obj)] }
+  },
+
+  calcNewData(obj, type) {
+    const data = indexDataMap[obj.name]
+    if (!data) return
+    const points = pointsOf(obj)
+    // The newest swing may still move; it depends on no bar beyond the last few swings.
+    const oldest = points[webchart_zigzag_calcNewPoint_count - 1]?.x ?? data.end ?? 0
+    const isPast = !!data.begin
+    const [newest, second] = isPast ? [] : calcZigZag(obj, getElementsFrom(obj.belong ?? '', 0, oldest), 0)
+    if (type === indexNewDataType.ADD) {
+      for (const point of points) point.x += 1
+      if (isPast) data.begin = (data.begin ?? 0) + 1
+      data.end = (data.end ?? 0) + 1
+    }
+    if (!newest) return
+    const hasMoved = points[0]?.s === newest.s || (second ? points[1]?.x === second.x : points.length === 1)
+    points.splice(0, hasMoved ? 1 : 0, newest)
+    delete objSelAssistMap[obj.name]
+  },
+
+  draw(ctx, panel, obj) {
+    const range = emptyRange()
+    for (const { value } of pointsOf(obj)) widenRange(range, value)
+    const scalePanel = initYAxis(obj, panel, range.max, range.min)
+    if (!scalePanel) return
+    const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
+    const places = placesOf(obj, panel, scalePanel)
+    setContext(ctx, { strokeStyle: lineColor, lineWidth })
+    setLineStyle(ctx, lineStyle, lineWidth)
+    ctx.beginPath()
+    for (const { x, y } of [...places].reverse()) ctx.lineTo(x, y)
+    ctx.stroke()
+    webchart_resetLineStyle(ctx)
+    if (obj.status !== webChart_DrawObjStatus.be_selected) return
+    for (const { x, y } of places) _draw_single_inflection_point(ctx, obj, x, y)
+  },
+
+  isMouseIn: (x, y, obj, panel) =>
+    isOnShapes(x, y, obj, panel, (scalePanel) => {
+      const places = placesOf(obj, panel, scalePanel)
+      return places.slice(1).map((place, k) => [places[k], place])
+    }),
+
+  calcCurrentMouseItem(obj, index) {
+    const data = indexDataMap[obj.name]
+    if (!data) return
+    const swing = pointsOf(obj).find(({ x }) => x === index)
+    data._top_left_TextArr = [titleOf(obj), legendValue(obj, swing?.value, getStyleFromIndexObj(obj).line.lineColor)]
+  },
+}
+
+indexModules.register([T.INDEX_EXTEND_ZIGZAG], index_extend_zigzag)
