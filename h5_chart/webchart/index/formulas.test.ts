@@ -118,3 +118,23 @@ test.each(cases)('%s', (_name, type, series, expected, count = 500) => {
     expect(Math.abs(value - wanted)).toBeLessThan(rounding)
   })
 })
+
+/** Closes of 13 (the newest), 14, 11, 12 and 10; each bar reaches 1 up and down. */
+const fiveBars = [13, 14, 11, 12, 10].map((c, k) => ({ ...bars[k], o: c, h: c + 1, l: c - 1, c, v: 100 }))
+
+/** Worked out by hand, newest first. */
+test.each<[name: string, type: number, settings: Readonly<Record<string, number>>, series: string, expected: number[]]>(
+  [
+    ['ATR, a plain mean', T.INDEX_SHOCK_ATR, { period: 2 }, 'ExtATRBuffer', [3, 3, 2.5, 0, 0]],
+    ['Force, by the change of the average', T.INDEX_SHOCK_FORCE, { period: 2, calMode: 1 }, 'array', [100, 100, 50]],
+    ['SAR, turning upward', T.INDEX_TREND_SAR, { step: 0.02, maximum: 0.2 }, 'array', [9.12, 9, 13, 13, 11]],
+    ['ADX: the rises', T.INDEX_TREND_ADX, { period: 1 }, 'pdi', [0, 75, 0, 200 / 3]],
+    ['ADX: the falls', T.INDEX_TREND_ADX, { period: 1 }, 'ndi', [50, 0, 50, 0]],
+    ['AMA', T.INDEX_TREND_AMA, { period: 2, fastEma: 2, slowEma: 30 }, 'array', [13.8663, 14]],
+    ['FRAMA', T.INDEX_TREND_FRAMA, { period: 2 }, 'array', [13.7018, 14]],
+    ['VIDYA', T.INDEX_TREND_VIDYA, { periodCmo: 2, periodEma: 3 }, 'array', [12.0625, 11.75, 11, 12, 10]],
+  ],
+)('%s', (_name, type, settings, series, expected) => {
+  const near = expected.map((value) => expect.closeTo(value, 3))
+  expect(seriesOf(type, settings, fiveBars)[series]).toEqual(near)
+})
