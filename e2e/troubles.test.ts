@@ -1,7 +1,9 @@
 /** Troubles that meet: what a trader does while the network, or the chart, is in an unusual state. */
 import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { orderStatus } from '../standin/services/orders'
 import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
@@ -72,4 +74,48 @@ test('after a jump to the first bars, a price scale set by hand shows them', asy
       return row > 0 && row < panel.height
     })
   await expect.poll(isFirstBarInView, { timeout: 10_000 }).toBe(true)
+})
+
+test('a period chosen before the symbol has answered has all its bars', async () => {
+  standin.control.delay({ ms: 1500, path: '/trade/symbol', times: 1 })
+  await chart.openSymbol(gold)
+  await chart.page.waitForTimeout(200)
+  await chart.choosePeriod('M5')
+  await chart.page.waitForTimeout(2500)
+  await chart.hasBars(500)
+  await chart.expectMarketBars(0, 5)
+})
+
+test('ticks that come while a page of bars is on its way are not lost', async () => {
+  standin.control.delay({ ms: 4000, path: 'postOrvKline', times: 1 })
+  await chart.choosePeriod('S5')
+  await chart.page.waitForTimeout(9000)
+  await chart.expectMarketBars(-1, 5)
+})
+
+test('another symbol shows loading until its bars are there', async () => {
+  standin.control.delay({ ms: 1500, path: '/trade/symbol', times: 1 })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+  const loading = chart.page.locator('.first-load')
+  await loading.waitFor({ timeout: 1000 })
+  await expect.poll(shownSymbol, { timeout: 10_000 }).toBe(yen)
+  await loading.waitFor({ state: 'hidden' })
+})
+
+test('an order that was closed while the connection was cut is closed on the chart', async () => {
+  const [user] = users
+  const [account] = user.accounts
+  await chart.close()
+  chart = await ChartPage.open(browser, standin, { user, account })
+  const order = { accountId: account.id, symbolId: gold, orderType: 0, ticket: 0.1 }
+  const { orderId } = await standin.control.order(order)
+  const status = () =>
+    chart.page.evaluate(
+      (id) => Object(window).chart_order_list.find((known: { orderId: number }) => known.orderId === id)?.orderStatus,
+      orderId,
+    )
+  await expect.poll(status).toBe(orderStatus.filled)
+  standin.control.cut({ socket: 'quote' })
+  await standin.control.closeOrder({ accountId: account.id, orderId })
+  await expect.poll(status, { timeout: 10_000 }).toBe(orderStatus.closed)
 })

@@ -34,6 +34,7 @@ export interface PageEvents {
   trade_initialize_socket: [message: { id: string; data: { stockIds: string[] } }]
   /** The tick socket is back; the time of its last frame before that. */
   tick_socket_reopened: [lastFrame: number]
+  quote_socket_reopened: []
   updateChart: [charts: PushedChart | SyncRecord[]]
   setChartSync: [isOn: boolean]
 }

@@ -14,6 +14,7 @@ import {
   HISTORY_EVENTS,
   handleChangeWebchartTheme,
   type KLinePoint,
+  loadType,
   type MsgType,
   page as pageHooks,
   panelPointsMap,
@@ -37,6 +38,7 @@ import {
   webChart_PanelChangeStock,
   webChart_refresh_now,
   webChart_SetMainPanelXOffset,
+  webChart_ShowLoading,
   webChart_ShowNoData,
   webchart_history_center,
   webchart_kLineJump_flash,
@@ -212,8 +214,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       return
     }
     if (!isOpen()) return
-    panelData.fLoading = !hasSeed
-    eventBus.emit('cancelGetKLineData')
+    // Another period may have been chosen meanwhile, and its first page be there already.
+    moveCursor(Date.now(), { newFinish: true, fLoading: !hasSeed })
     const page = getStockData(Direction.older, (stage) => {
       if (stage === 'front') delete panelPointsMap[name]
     })
@@ -241,6 +243,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     // Until the new symbol's first page is there, the bars on screen are the old one's: no page may join them.
     moveCursor(Date.now(), { newFinish: true, fLoading: true })
     panelData.initLoaded = false
+    if (chart.panelName) webChart_ShowLoading(chart.panelName, true, loadType.first)
     unlessFailed(variety.getVarietyData(), () => {
       const { panelName } = chart
       if (!panelName || variety.stock.symbolId !== symbolId) return

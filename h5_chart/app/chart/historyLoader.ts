@@ -208,6 +208,7 @@ export function useKLineLoader() {
         panelData.loading = false
         panelData.fLoading = false
         panel.period = period.name
+        variety.addHeldTicks()
         if (!silent) webChart_ShowLoading(panel.name, false)
       }
     }
@@ -289,6 +290,7 @@ export function useKLineLoader() {
       if (current === request) {
         current = undefined
         panelData.loading = false
+        variety.addHeldTicks()
       }
     }
   }

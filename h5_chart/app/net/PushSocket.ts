@@ -16,6 +16,9 @@ export class PushSocket {
   protected readonly checkPingInterval = 8000
   protected readonly reconnectInterval = 1000
   private checkPingTimer: ReturnType<typeof setInterval> | undefined
+  /** An attempt that has neither opened nor failed by then was lost on the way. */
+  private readonly connectTimeout = 10_000
+  private connectTimer: ReturnType<typeof setTimeout> | undefined
   private reconnectTimer: ReturnType<typeof setTimeout> | undefined
   /** Time of the last open or frame, ms. */
   protected currentPingTimestamp = 0
@@ -52,6 +55,7 @@ export class PushSocket {
     socket.onclose = ifMine((event: CloseEvent) => this.onclose(event))
     socket.onerror = ifMine(() => this.onerror())
     this.socket = socket
+    this.connectTimer = setTimeout(() => this.reconnect(), this.connectTimeout)
   }
 
   /** Gives the connection up and opens a new one a second later; one attempt is pending at a time. */
@@ -88,6 +92,7 @@ export class PushSocket {
 
   protected onopen(): void {
     logWithTime('socket: 连接成功', this.path)
+    clearTimeout(this.connectTimer)
     this.currentPingTimestamp = Date.now()
     this.checkPing()
     for (const subscribe of this.subscirbeMap.values()) subscribe()
@@ -117,6 +122,7 @@ export class PushSocket {
 
   private discard(): void {
     clearInterval(this.checkPingTimer)
+    clearTimeout(this.connectTimer)
     const socket = this.socket
     this.socket = null
     socket?.close()

@@ -24,6 +24,7 @@ export class QuoteSocket extends PushSocket {
   private static instance: QuoteSocket | undefined
   protected override heartPingInterval = 8000
   private readonly pingInterval = 10_000
+  private hasBeenOpen = false
   private pingTimer: ReturnType<typeof setInterval> | undefined
 
   /** The page's one quote socket; only the first call's token counts. */
@@ -54,6 +55,9 @@ export class QuoteSocket extends PushSocket {
 
   protected override onopen(): void {
     super.onopen()
+    // Orders may have been opened and closed while nobody told the page.
+    if (this.hasBeenOpen) eventBus.emit('quote_socket_reopened')
+    this.hasBeenOpen = true
     clearInterval(this.pingTimer)
     this.pingTimer = setInterval(() => this.send({ cmd: SocketCmd.PING, data: 'ping' }), this.pingInterval)
   }

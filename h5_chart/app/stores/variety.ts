@@ -9,7 +9,11 @@ import {
   type StockDetail,
   set_webchart_panel_newPriceData,
   set_webchart_stock_detail_msg,
+  type TickArray,
+  transFormTickDataToObj,
+  webChart_addNewPoint,
   webChart_ClearPointsInPanel,
+  webChart_GetPanelParamByName,
   webChart_ShowNoData,
   webChartSetTradingSession,
   webchartSetOriginTradingHourByTL,
@@ -34,6 +38,9 @@ import { useReplayStore } from './replay'
 const unsupportedSymbol = 'B221021'
 const NoData = { loadFailed: 1, unsupported: 4 }
 const quotesCrossDay = 2
+
+/** No tick may change the bars while a page of them is on its way. */
+const heldTicks: TickArray[] = []
 
 let snapshotRequest: AbortController | undefined
 let symbolRequest: AbortController | undefined
@@ -91,9 +98,23 @@ export const useVarietyStore = defineStore('variety', {
       const { symbolId } = stock
       if (symbolId) set_webchart_stock_detail_msg({ [symbolId]: stock as StockDetail })
       const { panelData } = useChartStore()
-      if (!isTick || panelData.dataCount === 0 || !panelData.panelName) return
+      if (!isTick || !panelData.panelName) return
+      const tick = tickValuesOf(stock)
+      if (panelData.loading) heldTicks.push(tick)
+      if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
-      set_webchart_panel_newPriceData(tickValuesOf(stock), panelData.panelName, mayAddBar)
+      set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
+    },
+
+    /** After a page of bars: folds in the ticks that came while it was on its way. */
+    addHeldTicks(): void {
+      const { panelData } = useChartStore()
+      const panel = webChart_GetPanelParamByName(panelData.panelName)
+      for (const values of heldTicks.splice(0)) {
+        const tick = transFormTickDataToObj(values)
+        const isOfChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
+        if (panel && panelData.newFinish && isOfChart) webChart_addNewPoint(panel, tick, values)
+      }
     },
 
     setReplayStock(values?: Partial<Stock>, replace = true): void {
