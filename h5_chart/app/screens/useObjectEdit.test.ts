@@ -93,14 +93,14 @@ test('a colour that is dragged is shown at once, and once more at the end of the
   panelPointsMap.drag = makeBars(60)
   webChart_NewIndexType(average, panel, true, false)
   webChart_RedrawPanel(panel)
-  const cleared = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'clearRect')
-  const redraws = () => cleared.mock.calls.filter(([x, y]) => x === 0 && y === 0).length
+  const ctx = panel.offscreenCanvas.getContext('2d')!
+  const dragged = ['#111111', '#222222', '#333333', '#444444']
+  const shown = new Set<unknown>()
+  vi.spyOn(ctx, 'stroke').mockImplementation(() => {
+    if (dragged.includes(String(ctx.strokeStyle))) shown.add(ctx.strokeStyle)
+  })
   const { settings } = edit<IndicatorSettings>(average)
-  await new Promise(requestAnimationFrame)
-  cleared.mockClear()
-  for (const colour of ['#111111', '#222222', '#333333', '#444444']) settings.styleList[0].lineColor = colour
-  const atOnce = redraws()
-  await new Promise(requestAnimationFrame)
-  await new Promise(requestAnimationFrame)
-  expect([atOnce, redraws()]).toEqual([1, 2])
+  for (const colour of dragged) settings.styleList[0].lineColor = colour
+  expect([...shown]).toEqual(['#111111'])
+  await expect.poll(() => [...shown]).toEqual(['#111111', '#444444'])
 })
