@@ -1,5 +1,5 @@
 /** Troubles that meet: what a trader does while the network, or the chart, is in an unusual state. */
-import type { Browser } from 'playwright'
+import type { Browser, Route } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { orderStatus } from '../standin/services/orders'
 import { type Standin, startStandin } from '../standin/standin'
@@ -87,13 +87,20 @@ test('a period chosen before the symbol has answered has all its bars', async ()
 })
 
 test('ticks that come while a page of bars is on its way are not lost', async () => {
-  standin.control.delay({ ms: 4000, path: 'postOrvKline', times: 1 })
+  const deliverLate = async (route: Route) => {
+    const response = await route.fetch()
+    await chart.page.waitForTimeout(4000)
+    await route.fulfill({ response })
+  }
+  await chart.page.route(/postOrvKline/, deliverLate, { times: 1 })
   await chart.choosePeriod('S5')
   await chart.page.waitForTimeout(9000)
   await chart.expectMarketBars(-1, 5)
 })
 
 test('another symbol shows loading until its bars are there', async () => {
+  // The first symbol's own answer has come by then.
+  await chart.hasBars(500)
   standin.control.delay({ ms: 1500, path: '/trade/symbol', times: 1 })
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   const loading = chart.page.locator('.first-load')

@@ -66,6 +66,7 @@ export function useKLineLoader() {
     current?.abort()
     current = undefined
     panelData.loading = false
+    variety.forgetHeldTicks()
   })
 
   /** User-made periods have a second cursor, which the service sets (ms). */

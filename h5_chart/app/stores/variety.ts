@@ -106,6 +106,11 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
+    /** A page that is given up: the next one brings what these ticks did. */
+    forgetHeldTicks(): void {
+      heldTicks.length = 0
+    },
+
     /** After a page of bars: folds in the ticks that came while it was on its way. */
     addHeldTicks(): void {
       const { panelData } = useChartStore()
