@@ -72,6 +72,15 @@ test('a broken connection comes back with every subscription, in their order', (
   expect(FakeSocket.opened, 'a server that sent us away').toHaveLength(3)
 })
 
+test('an attempt to connect that gets no answer is followed by another', () => {
+  new PushSocket('ws://x/quotes')
+  vi.advanceTimersByTime(11_000)
+  expect(FakeSocket.opened).toHaveLength(2)
+  newest().accept()
+  vi.advanceTimersByTime(11_000)
+  expect(FakeSocket.opened).toHaveLength(2)
+})
+
 test('snapshots stand in for ticks until the first frame, ten times at most', async () => {
   const snapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')

@@ -86,6 +86,9 @@ export function getValueByCalMode(
   }
 }
 
+/** Some oscillators take a period of 0 or less as 14. */
+export const periodOr14 = (period: number): number => (period > 0 ? period : 14)
+
 /** The prices that an `applyTo` setting names. */
 export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[] =>
   bars.map((bar) => getValueByType(bar, applyTo) ?? Number.NaN)

@@ -2,6 +2,7 @@
  * The highest and the lowest value of a sliding window, in one pass whatever the period. Series are newest first, as the
  * bars are; indicators that look for swings, channels or the place of a price in its range read them.
  */
+import type { KLinePoint } from '../state/records'
 
 type Numbers = readonly number[]
 
@@ -11,6 +12,18 @@ export const highest = (values: Numbers, period: number): number[] =>
 
 export const lowest = (values: Numbers, period: number): number[] =>
   extremes(values, period, (older, newer) => older >= newer)
+
+/** The highest highs and the lowest lows of the bars of each window. */
+export const rangesOf = (bars: readonly KLinePoint[], period: number): { highs: number[]; lows: number[] } => ({
+  highs: highest(
+    bars.map(({ h }) => h),
+    period,
+  ),
+  lows: lowest(
+    bars.map(({ l }) => l),
+    period,
+  ),
+})
 
 /** A window with a value that is no number has no extreme. */
 function extremes(values: Numbers, period: number, isOutdone: (older: number, newer: number) => boolean): number[] {

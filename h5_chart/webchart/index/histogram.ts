@@ -4,37 +4,44 @@ import { getXValueByIdx } from '../axes/viewport'
 import { widenRange } from '../bars/valueRange'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
-import type { _PanelParam, IndexData, Point } from '../state/records'
+import type { _PanelParam, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import type { IndexStyleItem } from '../vocabulary/indexOptions'
-import type { IndexBar, Plot, View } from './indicator'
+import type { IndexBar, Plot, Results, Shift, View } from './indicator'
 import { handleStep } from './painters'
 import { legendValue } from './series'
 
 export interface HistogramOptions {
+  /** Where the bars follow from other series: those between two slots, the future's too. */
+  barsBetween?(results: Results, first: number, last: number): IndexBar[]
+  shift?: Shift
   /** Writes a value in the legend; usually with the indicator's decimals. */
   write?(value: number): string
   /** The legend has one entry, in the bar's colour, in place of one for each style. */
   isOneEntry?: boolean
 }
 
-/** `styles` tells for each style which bars wear it; the legend says "N/A" for those that a bar doesn't wear. */
-export function histogram<Name extends string>(
-  series: Name,
-  styles: Readonly<Record<string, (bar: IndexBar) => boolean>>,
-  { write, isOneEntry = false }: HistogramOptions = {},
-): Plot<Name> {
-  /** The values of some bars; those that are plain numbers stand at their place in the series. */
-  function barsBetween(data: IndexData, first: number, last: number): IndexBar[] {
+/** The values of some bars; those that are plain numbers stand at their place in the series. */
+const storedIn =
+  (series: string) =>
+  ({ data }: Results, first: number, last: number): IndexBar[] => {
     const { begin = 0 } = data
     const from = Math.max(first - begin, 0)
     const values: (number | IndexBar)[] = data[series]?.slice(from, Math.max(last + 1 - begin, 0)) ?? []
     return values.map((value, k) => (typeof value === 'number' ? { x: begin + from + k, y: value } : value))
   }
-  const visible = ({ data, firstIndex, lastIndex }: View) => barsBetween(data, firstIndex, lastIndex)
+
+/** `styles` tells for each style which bars wear it; the legend says "N/A" for those that a bar doesn't wear. */
+export function histogram<Name extends string>(
+  series: Name,
+  styles: Readonly<Record<string, (bar: IndexBar) => boolean>>,
+  { write, isOneEntry = false, shift, barsBetween = storedIn(series) }: HistogramOptions = {},
+): Plot<Name> {
+  const visible = (view: View) => barsBetween(view, view.firstIndex, view.lastIndex)
 
   return {
     series,
+    shift,
 
     widen(range, view) {
       for (const { y } of visible(view)) widenRange(range, y)
@@ -53,15 +60,17 @@ export function histogram<Name extends string>(
     shapes(view, scalePanel) {
       const { wItemRect: width } = view.panel
       const zero = getYaxisValue(0, scalePanel)
-      return visible(view).map((bar) => {
+      // Bars in the future are seen, but not touched.
+      return barsBetween(view, Math.max(view.firstIndex, 0), view.lastIndex).map((bar) => {
         const end = getYaxisValue(bar.y, scalePanel)
         const left = getXValueByIdx(bar.x, view.panel) - width / 2
         return { x: left, y: Math.min(end, zero), width, height: Math.abs(end - zero) }
       })
     },
 
-    legend({ obj, data, styles: looks }, index) {
-      const [bar] = barsBetween(data, index, index)
+    legend(results, _index, slot) {
+      const { obj, styles: looks } = results
+      const [bar] = barsBetween(results, slot, slot)
       const entries = Object.entries(styles).map(([style, wears]) => {
         const isWorn = bar !== undefined && wears(bar)
         const entry = legendValue(obj, isWorn ? bar.y : undefined, looks[style].lineColor)
@@ -86,7 +95,7 @@ export function drawIndexRect(
   const zero = getYaxisValue(0, scalePanel)
   const handles: Point[] = []
   if (lineColor) setContext(ctx, { fillStyle: lineColor })
-  for (const bar of [...list].reverse()) {
+  for (const bar of list) {
     const x = getXValueByIdx(bar.x, panel)
     const y = getYaxisValue(bar.y, scalePanel)
     // The thinnest bars stand on whole pixels.

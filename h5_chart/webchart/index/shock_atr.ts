@@ -2,10 +2,9 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { periodOr14 } from './averages'
 import { indicator } from './indicator'
 import { isZero, line } from './lines'
-
-const periodOf = (period: number) => (period > 0 ? period : 14)
 
 /**
  * The plain average of the last `period` true ranges, oldest bar first, with 0 while it fills. The buffers given are filled;
@@ -17,7 +16,7 @@ export function calculateATR(
   ExtTRBuffer: number[] = [],
   ExtATRBuffer: number[] = [],
 ): { ExtATRBuffer: number[]; ExtTRBuffer: number[] } {
-  const count = periodOf(Number(period))
+  const count = periodOr14(Number(period))
   if (data.length > count) {
     let sum = 0
     for (let i = 0; i < data.length; i++) {
@@ -36,8 +35,8 @@ export const index_shock_atr = indicator({
   compute: (bars, { period }: { period: number }) => ({
     ExtATRBuffer: calculateATR(bars, period).ExtATRBuffer.reverse(),
   }),
-  reach: ({ period }) => periodOf(period) + 1,
-  title: ({ period }) => `ATR(${periodOf(period)})`,
+  reach: ({ period }) => periodOr14(period) + 1,
+  title: ({ period }) => `ATR(${periodOr14(period)})`,
   plots: [line('ExtATRBuffer', 'line', { join: 'round', gaps: isZero })],
   startsWithNone: true,
 })

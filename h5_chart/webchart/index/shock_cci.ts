@@ -1,11 +1,9 @@
 /** Commodity Channel Index: how far the price lies from its average, in units of its usual distance. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { pricesOf, SimpleMA } from './averages'
+import { periodOr14, pricesOf, SimpleMA } from './averages'
 import { indicator } from './indicator'
 import { line } from './lines'
-
-const periodOf = (period: number) => (period > 0 ? period : 14)
 
 function meanDistance(prices: readonly number[], from: number, period: number, average: number): number {
   let sum = 0
@@ -16,15 +14,15 @@ function meanDistance(prices: readonly number[], from: number, period: number, a
 export const index_shock_cci = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }) {
     const prices = pricesOf(bars, applyTo)
-    const count = periodOf(period)
+    const count = periodOr14(period)
     const array = SimpleMA(prices, count).map((average, k) => {
       const unit = 0.015 * meanDistance(prices, k, count, average)
       return unit === 0 ? 0 : (prices[k] - average) / unit
     })
     return { array }
   },
-  reach: ({ period }) => periodOf(period),
-  title: ({ period }) => `CCI(${periodOf(period)})`,
+  reach: ({ period }) => periodOr14(period),
+  title: ({ period }) => `CCI(${periodOr14(period)})`,
   plots: [line('array', 'line', { join: 'round' })],
   startsWithNone: true,
 })

@@ -1,20 +1,18 @@
 /** Momentum: the price in per cent of the one some bars earlier. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { pricesOf } from './averages'
+import { periodOr14, pricesOf } from './averages'
 import { indicator } from './indicator'
 import { line } from './lines'
-
-const periodOf = (period: number) => (period > 0 ? period : 14)
 
 export const index_shock_momentum = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }) {
     const prices = pricesOf(bars, applyTo)
-    const earlier = prices.slice(periodOf(period))
+    const earlier = prices.slice(periodOr14(period))
     return { array: earlier.map((before, k) => (before === 0 ? Number.NaN : (prices[k] * 100) / before)) }
   },
-  reach: ({ period }) => periodOf(period) + 1,
-  title: ({ period }) => `Momentum(${periodOf(period)})`,
+  reach: ({ period }) => periodOr14(period) + 1,
+  title: ({ period }) => `Momentum(${periodOr14(period)})`,
   plots: [line('array', 'line', { join: 'round' })],
 })
 

@@ -2,20 +2,13 @@
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { recurrence } from './averages'
-import { highest, lowest } from './extremes'
+import { rangesOf } from './extremes'
 import { indicator } from './indicator'
 import { line } from './lines'
 
 export const index_shock_wpr = indicator({
   compute(bars, { period }: { period: number }) {
-    const highs = highest(
-      bars.map(({ h }) => h),
-      period,
-    )
-    const lows = lowest(
-      bars.map(({ l }) => l),
-      period,
-    )
+    const { highs, lows } = rangesOf(bars, period)
     // Without any range the value before stays.
     const array = recurrence(Math.max(bars.length - period, 0), (k, before = 0) =>
       highs[k] === lows[k] ? before : (-(highs[k] - bars[k].c) * 100) / (highs[k] - lows[k]),

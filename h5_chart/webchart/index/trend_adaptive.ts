@@ -3,7 +3,7 @@ import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { pricesOf, recurrence } from './averages'
-import { highest, lowest } from './extremes'
+import { rangesOf } from './extremes'
 import { indicator } from './indicator'
 import { byShift, line } from './lines'
 
@@ -59,14 +59,7 @@ interface FramaSettings {
 export const index_trend_frama = indicator({
   compute(bars, { period, applyTo }: FramaSettings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const highs = highest(
-      bars.map(({ h }) => h),
-      period,
-    )
-    const lows = lowest(
-      bars.map(({ l }) => l),
-      period,
-    )
+    const { highs, lows } = rangesOf(bars, period)
     const step = (k: number, before: number | undefined) => {
       if (before === undefined) return prices[k]
       const [newer, older] = [k, k + period]

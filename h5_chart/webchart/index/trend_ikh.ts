@@ -9,7 +9,7 @@ import { getFillColorByLineColor } from '../paint/colours'
 import { setContext } from '../paint/lineStyle'
 import type { KLinePoint, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { highest, lowest } from './extremes'
+import { rangesOf } from './extremes'
 import { indicator, type Plot } from './indicator'
 import { line } from './lines'
 
@@ -21,14 +21,7 @@ interface Settings {
 
 /** For each bar the middle between the highest high and the lowest low of the period that ends with it. */
 export function getMiddlestList(bars: readonly KLinePoint[], period: number): number[] {
-  const highs = highest(
-    bars.map(({ h }) => h),
-    period,
-  )
-  const lows = lowest(
-    bars.map(({ l }) => l),
-    period,
-  )
+  const { highs, lows } = rangesOf(bars, period)
   return highs.map((high, k) => (high + lows[k]) / 2)
 }
 
