@@ -33,7 +33,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   function applyRecord({ name, panelInfo, drawList, share, shareId, updateTime }: SyncRecord): void {
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
-    const { period, adjustment, stock } = panel
+    const { period, adjustment, stock, vItemFixed } = panel
     Object.assign(panelData, {
       share,
       shareId,
@@ -42,7 +42,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       kLineStyle: panelInfo.k_line_type,
     })
     chart.currentPeriod = chart.getPeriodByName(panelInfo.period)
-    Object.assign(panel, webChart_GetPanelSyncInfo(name, panelInfo as typeof panel))
+    // A price scale that is set by hand stays, and with it the price step of its cells.
+    Object.assign(panel, webChart_GetPanelSyncInfo(name, panelInfo as typeof panel), { vItemFixed })
     set_webchartBackground_logoColor_textColor(panel)
     webChart_DeleteDrawIndex(name, DeleteKind.ALL, true, false, false)
     webChart_InitDraw(structuredClone(drawList), name, true)

@@ -76,6 +76,21 @@ test('a scale that the user holds only follows the pan', () => {
   expect(getYaxisValue(105, panel)).toBeCloseTo(148.23 + 50, 2)
 })
 
+test('a scale that the user holds keeps its prices in every height, also after a panel without one', () => {
+  const panel = panelOf280()
+  _reCalcCurDisplayParam(panel, { max: 110, min: 100 })
+  panel.y_axis.fixed = false
+  Object.assign(panel, { yOffset: 50, yOffset_prev: 50 })
+  _reCalcCurDisplayParam(panel, { max: 10, min: 5 })
+  const [top, bottom] = [getValueByY(0, panel), getValueByY(280, panel)]
+  for (const height of [700, 0, 91, 280]) {
+    panel.height = height + timeAxis
+    _reCalcCurDisplayParam(panel, { max: 10, min: 5 })
+    if (height > 0) expect([getValueByY(0, panel), getValueByY(height, panel)]).toEqual([top, bottom])
+  }
+  expect(panel).toMatchObject({ yOffset: expect.closeTo(50, 9), yOffset_prev: expect.closeTo(50, 9) })
+})
+
 test('nothing to show leaves the scale as it is, also before the first fit', () => {
   const panel = panelOf280()
   _reCalcCurDisplayParam(panel, emptyRange())

@@ -84,11 +84,25 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
     y_axis.calc_value_finish = true
     y_axis.idx0_value = roundTo(top, y_axis.precision + 1)
     y_axis.idxBottom_value = roundTo(bottom, y_axis.precision + 1)
+    y_axis.fitted_height = height
     panel.vItemFixed = (top - bottom) / cells
+  } else if (height > 0) {
+    keepRange(panel, height)
   }
   const bottomValue = y_axis.idxBottom_value ?? y_axis.idx0_value - cells * panel.vItemFixed
   panel._yCurBottomPixel = height + (panel.yOffset % hItemFixed)
   panel._yCurBottomValue = bottomValue + Math.trunc(panel.yOffset / hItemFixed) * panel.vItemFixed
+}
+
+/** A scale that stays shows the same prices in a new height: grid cells keep their pixels, so each of them spans other prices. */
+function keepRange(panel: _PanelParam, height: number): void {
+  const { y_axis } = panel
+  const growth = height / (y_axis.fitted_height ?? height)
+  if (growth === 1) return
+  y_axis.fitted_height = height
+  panel.vItemFixed /= growth
+  panel.yOffset *= growth
+  panel.yOffset_prev *= growth
 }
 
 /** The same fit hung from the top edge, with a tenth of the range as blank space. */

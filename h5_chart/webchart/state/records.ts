@@ -128,6 +128,8 @@ export interface YAxis {
   /** True: the scale follows the visible bars. False: it stays as the user dragged it. */
   fixed: boolean
   calc_value_finish: boolean
+  /** The drawing height, in px, for which the price step of a grid cell holds. */
+  fitted_height?: number
   precision: number
   topBottomBlankSpace: number
 }
