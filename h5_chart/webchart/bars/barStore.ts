@@ -28,6 +28,15 @@ export function barsOfPanel(panel: _PanelParam): readonly KLinePoint[] {
   return panelPointsMap[webChart_GetMainPanelByPanel(panel)?.name ?? ''] ?? []
 }
 
+const versions = new WeakMap<readonly KLinePoint[], number>()
+
+/** Counts the pages merged into a series. Between them only its newest bar changes, and new ones open in front of it. */
+export const seriesVersion = (bars: readonly KLinePoint[]): number => versions.get(bars) ?? 0
+
+export function countMergedPage(bars: readonly KLinePoint[]): void {
+  versions.set(bars, seriesVersion(bars) + 1)
+}
+
 export const isTickPeriod = (period: string): boolean => getPeriodDate(period).type === peiodUnitType.tick
 
 /** A bar from its array form: t, te, h, o, l, c, v, a, cha, char, lastVol, lastTurnOver, type. */

@@ -1,5 +1,5 @@
 /** Merging the pages of history that the app loads into a chart. */
-import { findBarIndexByTime, isTickPeriod, webChart_GetPanelPoints } from '../bars/barStore'
+import { countMergedPage, findBarIndexByTime, isTickPeriod, webChart_GetPanelPoints } from '../bars/barStore'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { _set_panel_default_newPrice_options } from '../bars/lastPrice'
 import { anchorBrushStroke } from '../objects/drawObj'
@@ -25,6 +25,7 @@ export function webChart_addPoints(
 
   for (const bar of page) bar.a ??= bar.to
   mergePage(bars, page, isOlder, isTickPeriod(panel.period))
+  countMergedPage(bars)
   // An older page tells nothing of the last price, and a bar has no quotes: those of the last tick stay.
   if (isFirst || !isOlder) {
     _set_panel_default_newPrice_options(panel)

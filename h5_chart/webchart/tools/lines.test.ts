@@ -200,7 +200,7 @@ test('directions, time spans and volumes in words', () => {
   ])
 
   const volumes = [999, 1500, 2_500_000, 3_000_000_000, 0]
-  expect(volumes.map((v) => volumeText([{ v }, {}]))).toEqual(['Vol 999.00', 'Vol 1.50K', 'Vol 2.50M', 'Vol 3.00B', 0])
+  expect(volumes.map(volumeText)).toEqual(['Vol 999.00', 'Vol 1.50K', 'Vol 2.50M', 'Vol 3.00B', 0])
 })
 
 test.each<[string, number, number, string | undefined]>([

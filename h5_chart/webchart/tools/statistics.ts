@@ -3,15 +3,15 @@
  * direction on the screen. Trend lines, ranges, measures and forecasts show parts of it.
  */
 import { getValueByY } from '../axes/priceScale'
-import { getXaxisIdx, webChart_getTimeStampByXInPanel } from '../axes/viewport'
-import { barsOfPanel } from '../bars/barStore'
+import { webChart_getTimeStampByXInPanel } from '../axes/viewport'
 import { webChart_OperateHabit } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, ChartObject, KLinePoint, Point } from '../state/records'
+import type { _PanelParam, ChartObject, Point } from '../state/records'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
+import { rememberBySpan, spanBetween } from './spans'
 
 export interface PointStatistics {
   /** Prices and their difference, with the panel's decimals. */
@@ -35,10 +35,12 @@ export const translate = (key: string, params?: Readonly<Record<string, unknown>
   page.t?.(`chart.${key}`, params) ?? key
 
 export function getInfoByPoints(
-  { points: [start, end] }: ChartObject,
+  drawing: ChartObject,
   panelParam: _PanelParam,
   { needVol = false } = {},
 ): PointStatistics {
+  const [start, end] = drawing.points
+  const span = needVol && spanBetween(start, end, panelParam)
   const { precision } = panelParam.y_axis
   const [sPrice, ePrice] = [start, end].map(({ y }) => getValueByY(y, panelParam))
   const priceDiff = (Number(ePrice) - Number(sPrice)).toFixed(precision)
@@ -61,7 +63,7 @@ export function getInfoByPoints(
     timeStr: timeSpanText(Math.abs(eTime - sTime), getPeriodDate(period).type >= peiodUnitType.day),
     distance: `${translate('distance')}: ${length}px`,
     angle: angleBetween(start, end),
-    valSum: needVol ? volumeBetween(start.x, end.x, panelParam) : undefined,
+    valSum: span ? volumeText(volumeOf(drawing, panelParam, span)) : undefined,
   }
 }
 
@@ -89,12 +91,11 @@ export function angleBetween(start: Point, end: Point): number {
   return Number(degrees.toFixed(2)) || 0
 }
 
-function volumeBetween(x1: number, x2: number, panel: _PanelParam): string | 0 | undefined {
-  const bars = barsOfPanel(panel)
-  const indices = [x1, x2].map((x) => getXaxisIdx(x, panel).idx)
-  const [newest, oldest] = [Math.max(Math.min(...indices), 0), Math.min(Math.max(...indices), bars.length - 1)]
-  return newest <= oldest ? volumeText(bars.slice(newest, oldest + 1)) : undefined
-}
+const volumeOf = rememberBySpan((bars, { newest, oldest }) => {
+  let sum = 0
+  for (let i = newest; i <= oldest; i++) sum += bars[i].v || 0
+  return sum
+})
 
 const volumeUnits: readonly (readonly [from: number, unit: string])[] = [
   [1e9, 'B'],
@@ -102,8 +103,7 @@ const volumeUnits: readonly (readonly [from: number, unit: string])[] = [
   [1e3, 'K'],
 ]
 
-export function volumeText(bars: readonly Partial<Pick<KLinePoint, 'v'>>[]): string | 0 {
-  const sum = bars.reduce((total, { v }) => total + (v || 0), 0)
+export function volumeText(sum: number): string | 0 {
   if (sum <= 0) return 0
   const [size, unit] = volumeUnits.find(([from]) => sum >= from) ?? [1, '']
   return `Vol ${(sum / size).toFixed(2)}${unit}`

@@ -1,14 +1,15 @@
 /** Straight strokes and fills in the style of a drawing. */
+import { colorFrom16toRgba } from '../paint/colours'
 import { crispPen } from '../paint/crisp'
 import type { HitSegment } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import type { ChartObject, Point } from '../state/records'
+import type { Point } from '../state/records'
+import type { LineStyle } from './levels'
 
 type Context = CanvasRenderingContext2D
-type Style = Pick<ChartObject, 'lineColor' | 'lineWidth' | 'lineStyle'>
 
 /** Level and upright lines cover whole device pixels, so that they are as sharp as the chart's own. */
-export function strokeSegments(ctx: Context, style: Style, segments: readonly HitSegment[]): void {
+export function strokeSegments(ctx: Context, style: LineStyle, segments: readonly HitSegment[]): void {
   const { lineColor, lineStyle, lineWidth } = style
   setContext(ctx, { strokeStyle: lineColor ?? '' })
   for (const [from, to] of segments) {
@@ -35,4 +36,19 @@ export function fillBetween(ctx: Context, colour: string, line: readonly Point[]
   ctx.beginPath()
   for (const { x, y } of [...line, ...[...other].reverse()]) ctx.lineTo(x, y)
   ctx.fill()
+}
+
+/** Some tools store an opacity as a fraction, others in percent. */
+export const alphaOf = (opacity: number): number => (opacity > 1 ? opacity / 100 : opacity)
+
+/** A band between two levels, in a level's colour at an alpha of 0 to 1. */
+export function fillBand(
+  ctx: Context,
+  { lineColor }: LineStyle,
+  alpha: number,
+  line: readonly Point[],
+  other: readonly Point[] = [],
+): void {
+  const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
+  if (colour) fillBetween(ctx, colour, line, other)
 }

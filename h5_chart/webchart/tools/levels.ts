@@ -1,0 +1,31 @@
+/**
+ * The levels of a tool: the entries of its settings list that the user has switched on. The lists are stored with their own
+ * field names, and with values as they were typed; tools read them here.
+ */
+import type { ChartObject } from '../state/records'
+
+export type LineStyle = Pick<ChartObject, 'lineColor' | 'lineWidth' | 'lineStyle'>
+
+export interface Level<Entry> {
+  readonly value: number
+  /** Its settings; `strokeSegments` takes them as its style. */
+  readonly style: Entry
+}
+
+/** A number, a text with one, or a ratio such as "1/8". */
+export function levelValue(typed: unknown): number {
+  const [number, divisor = 1] = String(typed).split('/').map(Number)
+  return number / divisor
+}
+
+/** The levels that show, in the order of the list. What is no number has no place. */
+export function shownLevels<Entry extends LineStyle>(
+  entries: readonly Entry[],
+  isShown: keyof Entry,
+  value: keyof Entry,
+): Level<Entry>[] {
+  return entries
+    .filter((entry) => entry[isShown])
+    .map((entry) => ({ value: levelValue(entry[value]), style: entry }))
+    .filter((level) => Number.isFinite(level.value))
+}
