@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import pageFile from '../newsdetail.html?raw'
 import { setHtmlText } from './articlePage'
+import { initMessageData } from './quotes'
 import type { NewsDetail, StockModel } from './record'
 import { $, colors, messages, openFrame, textOf } from './testing/frame'
 
@@ -59,6 +60,32 @@ test('a symbol box shows price, rate and the hours outside the market', () => {
   expect(boxes[0]!.querySelector('.rate')!.classList).toContain('fallcolor')
   expect(boxes[0]!.querySelector('.symbol_name')!.textContent).toBe('ABC(A <b> & "C")')
   expect(boxes[0]!.classList).toContain('stock_boxfxabc')
+})
+
+test('what is broken in a record is left out, and the rest of the article is shown', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const topic = { id: 3, authorName: 'Metals' }
+  const broken: Record<string, unknown> = {
+    title: 2026,
+    authorList: [null, author(1, 'Ann')],
+    topicColumnList: [null, topic],
+    stockModelList: [null, { ...stock, stockId: 42 }, { ...stock, precision: 500 }],
+    content: '<p>body</p>',
+  }
+  render(broken)
+  expect(textOf('.news_title')).toBe('2026')
+  expect(textOf('.author_one')).toBe('Ann')
+  expect(textOf('.opinion_boxs')).toBe('MetalsView')
+  expect([...document.querySelectorAll<HTMLElement>('.stock_box')].map(({ dataset }) => dataset.id)).toEqual(['42'])
+  initMessageData('42,,,,,3.5,,,,,0.1,0.01,,,,,1')
+  expect(textOf('.stock_box42 .close')).toBe('3.50')
+
+  // A block that can't be built at all is empty, without what the article before it had there.
+  render({ ...broken, pubTime: 1e300, topicColumnList: {} as never, stockModelList: 'none' as never })
+  expect(textOf('.opinions')).toBe('')
+  expect(textOf('.stock_box_app')).toBe('')
+  expect(textOf('.news_details')).toBe('body')
+  expect(messages.map(({ type }) => type)).toEqual(['pageOver', 'pageOver'])
 })
 
 test('an image keeps its room free before it arrives, also behind a ">" in its description', () => {

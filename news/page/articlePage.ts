@@ -1,6 +1,6 @@
 /** The article page: one news article with the symbols it is about. */
 import {
-  clearRiskAndButtons,
+  clearBlocks,
   showBody,
   showButtons,
   showPublication,
@@ -16,6 +16,7 @@ import { getpageHeight } from './height'
 import { ENGLISH } from './languages'
 import { applyLook, type Look, setPageLanguage } from './look'
 import { numberIn, priceText, rateText } from './numbers'
+import { partsFrom, standAlone } from './parts'
 import { findPriceCells } from './quotes'
 import type { NewsColorScheme, NewsDetail, StockModel } from './record'
 import { PHONE_TYPE, page } from './state'
@@ -69,22 +70,27 @@ function render(call: ArticleCall): void {
   const isArticle = (news.type ?? 1) === 1
   mainElement().classList.toggle('nosep', isArticle)
   show(frameBlock('nospcnews')!, isArticle)
-  clearRiskAndButtons()
+  clearBlocks()
   if (!isArticle) return
 
   const text = textsIn(langId)
   const source = news.showNewsType === SOURCE_FIRST ? news.source : undefined
-  showPublication(news, langId, source, memberBadge(news, langId))
-  showTopics(news.topicColumnList, text)
-  showCalendarTip(news, text)
-  showTitle(news.title)
-  showSummary(news.summary, text)
-  showStocks(news.stockModelList, text)
-  showBody(news.content)
+  const blocks = [
+    () => showPublication(news, langId, source, memberBadge(news, langId)),
+    () => showTopics(news.topicColumnList, text),
+    () => showCalendarTip(news, text),
+    () => showTitle(news.title),
+    () => showSummary(news.summary, text),
+    () => showStocks(news.stockModelList, text),
+    () => showBody(news.content),
+  ]
   if (call.showRisk) {
-    showRisk(text)
-    showButtons(news, langId, ['news-detail', news.newsId, call.seg1, call.seg2])
+    blocks.push(
+      () => showRisk(text),
+      () => showButtons(news, langId, ['news-detail', news.newsId, call.seg1, call.seg2]),
+    )
   }
+  for (const block of blocks) standAlone(block)
   findPriceCells()
   getpageHeight(call.minHeight, news.newsId)
 }
@@ -98,24 +104,24 @@ function memberBadge({ memberStatus, selectionStatus }: NewsDetail, langId: numb
 }
 
 function showCalendarTip({ hasCalendar }: NewsDetail, text: Text): void {
-  const place = frameBlock('calendar_app')!
   const [tip, link] = [text('news_tip_calendar_text1'), text('news_tip_calendar_text2')]
-  if (hasCalendar !== 1 || tip === NULL_CELL) {
-    fill(place)
-    return
-  }
+  if (hasCalendar !== 1 || tip === NULL_CELL) return
   const [before, after] = tip.split('{0}')
-  fill(place, div('calendar_box', before, el('span', 'calendar_href', { role: 'link' }, link), after))
+  fill(
+    frameBlock('calendar_app')!,
+    div('calendar_box', before, el('span', 'calendar_href', { role: 'link' }, link), after),
+  )
 }
 
 function showStocks(stocks: StockModel[] | null | undefined, text: Text): void {
-  // Without an id a symbol has neither quotes nor a page to open.
-  const known = (stocks ?? []).filter(({ stockId }) => stockId)
-  for (const { stockId } of known) page.stockIdAll.add(stockId)
-  fill(
-    frameBlock('stock_box_app')!,
-    known.length > 0 && div('stock_boxs', ...known.map((stock) => stockBox(stock, text))),
-  )
+  const boxes = partsFrom(stocks, (stock) => {
+    // Without an id a symbol has neither quotes nor a page to open.
+    if (!stock.stockId) return undefined
+    const box = stockBox(stock, text)
+    page.stockIdAll.add(String(stock.stockId))
+    return box
+  })
+  fill(frameBlock('stock_box_app')!, boxes.length > 0 && div('stock_boxs', ...boxes))
 }
 
 const NUMBER = 'denkuan ltr_arlang'
@@ -126,7 +132,7 @@ function stockBox(stock: StockModel, text: Text): HTMLElement {
   const trend = change > 0 ? ' risecolor' : change < 0 ? ' fallcolor' : ''
   return el(
     'div',
-    `stock_box app_stock stock_box${stockId.toLowerCase()}`,
+    `stock_box app_stock stock_box${String(stockId).toLowerCase()}`,
     {
       'data-mainType': mainType,
       'data-id': stockId,

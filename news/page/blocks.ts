@@ -3,6 +3,7 @@ import { div, el, fill, frameBlock, show, span } from './dom'
 import { ENGLISH, langeuageText, mhost } from './languages'
 import { articleMarkup, titleMarkup } from './markup'
 import { boxImages, completeAddresses, prepareImages, prepareVideos } from './media'
+import { partsFrom } from './parts'
 import type { NewsAuthor, NewsDetail, Picture, TopicColumn } from './record'
 import { page } from './state'
 import type { NewsTexts } from './texts'
@@ -18,15 +19,14 @@ export function textsIn(langId = page.langId ?? ENGLISH): Text {
 /** `source` stands before the time where an article has no author, `badge` after the time. */
 export function showPublication(news: NewsDetail, langId: number, source?: string, badge?: HTMLElement): void {
   const place = frameBlock('other_infor')!
-  const authors = news.authorList ?? []
+  const authors = partsFrom(news.authorList, authorEntry)
   const time = (...before: HTMLElement[]) =>
     div('time_source', ...before, span('time', Number(news.pubTime) ? timeAgo(news.pubTime!, langId) : '--'), badge)
+  for (const author of authors) author.classList.add(authors.length > 1 ? 'author_type' : 'author_one')
   if (authors.length > 1) {
-    const names = authors.map((author) => authorEntry(author, 'author_type'))
-    fill(place, div('resourcetime', time()), div('author_tow', ...names))
+    fill(place, div('resourcetime', time()), div('author_tow', ...authors))
   } else if (authors[0]) {
-    const name = authorEntry(authors[0], 'author_one')
-    fill(place, div('resourcetime', name, div('analyst_one', time())))
+    fill(place, div('resourcetime', authors[0], div('analyst_one', time())))
   } else {
     fill(place, source === undefined ? time() : time(span('resource_name', source)))
   }
@@ -41,22 +41,17 @@ function headPicture(picture: Picture | undefined): HTMLImageElement {
   return image
 }
 
-const authorEntry = ({ id, authorType, headImage, authorName }: NewsAuthor, className: string) =>
+const authorEntry = ({ id, authorType, headImage, authorName }: NewsAuthor) =>
   el(
     'div',
-    `${className} author_bts`,
+    'author_bts',
     { 'data-id': id, 'data-type': authorType },
     headPicture(headImage),
     span('resource', authorName),
   )
 
 export function showTopics(topics: TopicColumn[] | null | undefined, text: Text): void {
-  const place = frameBlock('opinions')!
-  if (!topics?.length) {
-    fill(place)
-    return
-  }
-  const boxes = topics.map(({ id, headImage, authorName }) =>
+  const boxes = partsFrom(topics, ({ id, headImage, authorName }) =>
     div(
       'opinion_box',
       div('img_box', headPicture(headImage)),
@@ -64,11 +59,11 @@ export function showTopics(topics: TopicColumn[] | null | undefined, text: Text)
       el('div', 'go_topic', { 'data-id': id, role: 'button' }, text('uilib_look_over')),
     ),
   )
-  fill(place, div('opinion_boxs', ...boxes))
+  fill(frameBlock('opinions')!, boxes.length > 0 && div('opinion_boxs', ...boxes))
 }
 
 export function showTitle(title: string | undefined): void {
-  frameBlock('news_title')!.innerHTML = titleMarkup(title || '--')
+  frameBlock('news_title')!.innerHTML = titleMarkup(String(title || '--'))
 }
 
 export function showSummary(summary: string | undefined, text: Text): void {
@@ -80,7 +75,7 @@ export function showSummary(summary: string | undefined, text: Text): void {
 
 export function showBody(content: string | undefined): void {
   const body = frameBlock('news_details')!
-  fill(body, div('', articleMarkup(boxImages(content ?? ''))))
+  fill(body, div('', articleMarkup(boxImages(String(content ?? '')))))
   completeAddresses(body)
   prepareImages(body)
   prepareVideos(body)
@@ -121,7 +116,16 @@ export function showButtons(news: NewsDetail, langId: number, segments: (string 
   )
 }
 
-export function clearRiskAndButtons(): void {
-  fill(frameBlock('risk_box')!)
-  fill(frameBlock('btn_box')!)
+const places = [
+  ...['news_title', 'other_infor', 'opinions', 'stock_box_app', 'news_details', 'calendar_app'],
+  ...['news_qua_box_app', 'risk_box', 'btn_box'],
+]
+
+/** Empties the frame, so that a block which is left out doesn't show what an earlier render put there. */
+export function clearBlocks(): void {
+  for (const name of places) {
+    const place = frameBlock(name)
+    if (place) fill(place)
+  }
+  show(frameBlock('abstract')!, false)
 }

@@ -119,6 +119,12 @@ test('a quote without a price, of another symbol or for a card that is gone chan
   expect(page.allNewsObj[9]).toBeUndefined()
 })
 
+test('a symbol whose id arrives as a number hears its quotes', () => {
+  render({ ...buy, stockId: 42 })
+  initMessageData('42,,1.0950,1.0948,,1.0949,,,,,0.1,0.01,,,,,1')
+  expect(result()).toBe('CLOSED +100 Profit')
+})
+
 test('a market that starts its day anew clears the change and keeps the price', () => {
   render({ ...buy, precision: 5 })
   quaOpenClose('MARKET_1,FXeur')
@@ -131,6 +137,7 @@ test('a market that starts its day anew clears the change and keeps the price', 
 test.each([
   ['no opinion', null],
   ['a range without length', { ...buy, profitPrice: buy.stopPrice }],
+  ['more decimals than a number has', { ...buy, precision: 500 }],
 ])('a record with %s still shows its article', (_, order) => {
   render(buy)
   render(order)

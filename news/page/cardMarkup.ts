@@ -25,7 +25,7 @@ export const outcomeTexts: Record<Outcome, keyof NewsTexts> = {
 
 export function buildCard(newsId: string | number, order: AnalystOrder, langId: number): HTMLElement {
   const text = textsIn(langId)
-  const id = order.stockId.toLowerCase()
+  const id = String(order.stockId).toLowerCase()
   const closed = Number(order.tradeStatus) === CLOSED
   return el(
     'div',

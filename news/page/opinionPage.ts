@@ -1,9 +1,20 @@
 /** The analyst page: an article around one trade opinion. */
-import { showBody, showButtons, showPublication, showRisk, showSummary, showTitle, showTopics, textsIn } from './blocks'
+import {
+  clearBlocks,
+  showBody,
+  showButtons,
+  showPublication,
+  showRisk,
+  showSummary,
+  showTitle,
+  showTopics,
+  textsIn,
+} from './blocks'
 import { doAnalystQua } from './card'
 import { mainElement, show } from './dom'
 import { getpageHeight } from './height'
 import { applyLook, type Look, setPageLanguage } from './look'
+import { standAlone } from './parts'
 import { findPriceCells } from './quotes'
 import type { NewsColorScheme, NewsDetail } from './record'
 import { page } from './state'
@@ -52,14 +63,18 @@ function render(call: OpinionCall): void {
   mainElement().classList.add('nosep')
 
   const text = textsIn(langId)
-  showPublication(news, langId)
-  showTopics(news.topicColumnList, text)
-  showTitle(news.title)
-  showSummary(news.summary, text)
-  showBody(news.content)
-  doAnalystQua(news, langId)
-  showRisk(text)
-  showButtons(news, langId, ['analyst-article', news.newsId, call.seg1, call.seg2])
+  const blocks = [
+    () => showPublication(news, langId),
+    () => showTopics(news.topicColumnList, text),
+    () => showTitle(news.title),
+    () => showSummary(news.summary, text),
+    () => showBody(news.content),
+    () => doAnalystQua(news, langId),
+    () => showRisk(text),
+    () => showButtons(news, langId, ['analyst-article', news.newsId, call.seg1, call.seg2]),
+  ]
+  clearBlocks()
+  for (const block of blocks) standAlone(block)
   findPriceCells()
   getpageHeight(call.minHeight, news.newsId)
 }

@@ -18,7 +18,7 @@ export interface TopicColumn {
 }
 
 export interface StockModel {
-  stockId: string
+  stockId: string | number
   symbol: string
   stockName: string
   mainType: string
@@ -81,7 +81,7 @@ export interface AnalystOrder {
   close?: number | string | null
   change?: number | string | null
   changeRate?: number | string | null
-  stockId: string
+  stockId: string | number
   symbol: string
   stockName: string
   mainType: string
