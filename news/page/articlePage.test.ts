@@ -114,8 +114,13 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
     <iframe srcdoc="<script>parent.attack()</script>"></iframe><iframe src="data:text/html,x"></iframe>
     <object data="x"></object><embed src="x"><base href="https://evil.invalid"><meta http-equiv="refresh" content="0">
     <style>.main { display: none }</style></div></div></div>
-    <div class="risk_box" style="position: fixed; top: 0">mine</div>`
+    <div class="risk_box" style="position: fixed; top: 0">mine</div>
+    <form action="https://evil.invalid"><p style="position: absolute !important; color: red">Sign in</p>
+    <input type="password" name="password"><select><option>1</option></select><textarea>2</textarea>
+    <button formaction="https://evil.invalid">Go</button></form>
+    <dialog open>over</dialog><div popover="manual">over</div>`
   const wanted = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
+    <button class="btn_collect" data-id="5">keep</button>
     <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0"></iframe>
     <a href="vornik://symbol/1" target="_blank">app</a><table><tbody><tr><td colspan="2">1</td></tr></tbody></table>`
   render({ title: '<b>T</b> &amp; "x"', summary: hostile, content: hostile + wanted })
@@ -123,6 +128,10 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
   const body = $('.news_details')
   for (const place of [body, $('.abstract_text')]) {
     expect(place.querySelector('script, object, embed, base, meta, style, [srcdoc], [src^="data:text"]')).toBeNull()
+    expect(place.querySelector('form, input, select, textarea, [formaction], dialog, [popover]')).toBeNull()
+    const styled = [...place.querySelectorAll<HTMLElement>('[style]')]
+    expect(styled.map(({ style }) => style.position).join('')).toBe('')
+    expect(styled.find(({ style }) => style.color === 'red')?.textContent).toBe('Sign in')
     const attributes = [...place.querySelectorAll('*')].flatMap((element) => [...element.attributes])
     expect(attributes.filter(({ name, value }) => name.startsWith('on') || /^\s*java/.test(value))).toEqual([])
   }

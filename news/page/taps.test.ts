@@ -4,12 +4,12 @@ import { setHtmlText } from './articlePage'
 import { collectInfor, listenForTaps } from './taps'
 import { $, colors, messages, openFrame } from './testing/frame'
 
-const content = '<div class="btn_collect" data-id="4"><i class="iconfont icon-h5-collection-def"></i></div>'
+const collectButton = '<div class="btn_collect" data-id="4"><i class="iconfont icon-h5-collection-def"></i></div>'
 
-function open(phoneType: number): void {
+function open(phoneType: number, content = collectButton): void {
   openFrame(pageFile)
   listenForTaps()
-  setHtmlText(375, { newsId: 1, content }, phoneType, 0, 0, 1, '', 2, 0, colors)
+  setHtmlText(375, { newsId: 1, content, summary: content }, phoneType, 0, 0, 1, '', 2, 0, colors)
 }
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -31,6 +31,26 @@ test('a collect button takes a tap each half second, or as soon as the host has 
   expect(tapAfter(0)).toEqual([1, 1, 2])
   collectInfor({ id: 4, type: 2 })
   expect($('.btn_collect i').className).toBe('iconfont icon-h5-collection-def')
+})
+
+test('an article cannot speak for the page: only its pictures and collect buttons are heard', () => {
+  const classes = [
+    'author_bts',
+    'go_topic',
+    'btn_font_size',
+    'calendar_href',
+    'app_stock',
+    'shear_btapp',
+    'btn_comment',
+  ]
+  const buttons = classes.map((name) => `<b class="${name}" data-id="1" data-href="https://evil.invalid">x</b>`)
+  open(2, `<div class="bt_boxs">${buttons.join('')}</div><div class="news_details"><img src="a.png"></div>`)
+  messages.length = 0
+  for (const button of document.querySelectorAll<HTMLElement>('.news_details b, .abstract b')) button.click()
+  $('.abstract img[src="a.png"]').click()
+  expect(messages).toEqual([])
+  $('.nospcnews > .news_details img').click()
+  expect(messages).toEqual([{ type: 'PreviewImg', payload: { imgList: ['a.png'], index: 0 } }])
 })
 
 test('a phone of no known type hears nothing', () => {

@@ -1,5 +1,5 @@
 /** What a tap on the page tells the host. The handlers are delegated: they serve whatever a later render builds. */
-import { mainElement, onTap } from './dom'
+import { frameBlock, mainElement, onTap } from './dom'
 import { doNativeMethod } from './host'
 import { share } from './share'
 import { page } from './state'
@@ -7,23 +7,35 @@ import { page } from './state'
 const COLLECT_PAUSE = 500
 let collectTimer: ReturnType<typeof setTimeout> | undefined
 
+const isIn = (block: string, element: Element) => !!frameBlock(block)?.contains(element)
+
+/** An article may give its elements any class; only the page's own speak for the page. */
+const isOwn = (element: Element) => !isIn('news_details', element) && !isIn('abstract', element)
+
 export function listenForTaps(): void {
   const main = mainElement()
   onTap(main, '.news_details img', (image) => {
-    if (page.imgBoxList.length === 0) return
+    if (page.imgBoxList.length === 0 || !isIn('news_details', image)) return
     doNativeMethod('PreviewImg', { imgList: page.imgBoxList, index: Number(image.dataset.index) })
   })
-  onTap(main, '.author_bts', ({ dataset }) =>
+  const onOwn = (root: Element, selector: string, action: (element: HTMLElement, event: Event) => void) =>
+    onTap(root, selector, (element, event) => {
+      if (isOwn(element)) action(element, event)
+    })
+  onOwn(main, '.author_bts', ({ dataset }) =>
     doNativeMethod('WriterDetail', { id: dataset.id ?? '', type: Number(dataset.type) }),
   )
-  onTap(main, '.go_topic', ({ dataset }) => doNativeMethod('TopicDetail', { id: dataset.id ?? '' }))
+  onOwn(main, '.go_topic', ({ dataset }) => doNativeMethod('TopicDetail', { id: dataset.id ?? '' }))
 
+  onTap(document.body, '.btn_collect', (button, event) => {
+    event.preventDefault()
+    collect(button)
+  })
   const onButton = (selector: string, action: (button: HTMLElement) => void) =>
-    onTap(document.body, selector, (button, event) => {
+    onOwn(document.body, selector, (button, event) => {
       event.preventDefault()
       action(button)
     })
-  onButton('.btn_collect', collect)
   onButton('.btn_font_size', () => doNativeMethod('fontSizeNews', null))
   onButton('.calendar_href', () => doNativeMethod('calendarTop', null))
   onButton('.bt_boxs .shear_btapp', share)
