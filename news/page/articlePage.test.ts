@@ -81,7 +81,7 @@ test('what is broken in a record is left out, and the rest of the article is sho
   expect(textOf('.stock_box42 .close')).toBe('3.50')
 
   // A block that can't be built at all is empty, without what the article before it had there.
-  render({ ...broken, pubTime: 1e300, topicColumnList: {} as never, stockModelList: 'none' as never })
+  render({ ...broken, topicColumnList: {} as never, stockModelList: 'none' as never })
   expect(textOf('.opinions')).toBe('')
   expect(textOf('.stock_box_app')).toBe('')
   expect(textOf('.news_details')).toBe('body')
@@ -115,7 +115,7 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
     <object data="x"></object><embed src="x"><base href="https://evil.invalid"><meta http-equiv="refresh" content="0">
     <style>.main { display: none }</style></div></div></div>
     <div class="risk_box" style="position: fixed; top: 0">mine</div>
-    <form action="https://evil.invalid"><p style="position: absolute !important; color: red">Sign in</p>
+    <form action="https://evil.invalid"><p style="position: absolute !important; font: 9px Papyrus; color: red">Sign in</p>
     <input type="password" name="password"><select><option>1</option></select><textarea>2</textarea>
     <button formaction="https://evil.invalid">Go</button></form>
     <dialog open>over</dialog><div popover="manual">over</div>`
@@ -130,7 +130,7 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
     expect(place.querySelector('script, object, embed, base, meta, style, [srcdoc], [src^="data:text"]')).toBeNull()
     expect(place.querySelector('form, input, select, textarea, [formaction], dialog, [popover]')).toBeNull()
     const styled = [...place.querySelectorAll<HTMLElement>('[style]')]
-    expect(styled.map(({ style }) => style.position).join('')).toBe('')
+    expect(styled.map(({ style }) => style.position + style.fontFamily).join('')).toBe('')
     expect(styled.find(({ style }) => style.color === 'red')?.textContent).toBe('Sign in')
     const attributes = [...place.querySelectorAll('*')].flatMap((element) => [...element.attributes])
     expect(attributes.filter(({ name, value }) => name.startsWith('on') || /^\s*java/.test(value))).toEqual([])

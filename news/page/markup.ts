@@ -15,14 +15,19 @@ const articleRules: Config = {
 /** What asks a reader for something; a collect button is the one control that an article may bring. */
 const formFields = 'input, textarea, select, datalist, button:not(.btn_collect)'
 
+/** A positioned element could lie over the page's own buttons, and the language chooses the fonts. */
+function leaveToPage(style: CSSStyleDeclaration): void {
+  for (const property of ['position', 'font-family']) style.removeProperty(property)
+}
+
 /** Null when there is nothing to show. */
 export function articleMarkup(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
   for (const field of article.querySelectorAll(formFields)) field.remove()
-  // A positioned element could lie over the page's own buttons.
-  for (const { style } of article.querySelectorAll<HTMLElement>('[style]')) {
-    if (style.position) style.removeProperty('position')
+  for (const styled of article.querySelectorAll('[style]')) {
+    if (styled instanceof HTMLElement || styled instanceof SVGElement) leaveToPage(styled.style)
+    else styled.removeAttribute('style')
   }
   return article
 }
