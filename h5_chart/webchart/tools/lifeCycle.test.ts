@@ -94,6 +94,21 @@ test('a drawing stands at the bars and prices that were tapped', () => {
   ])
 })
 
+test.each([
+  ['a trend line', T.SLASH, 0],
+  ['a polyline', T.POLYLINE, 0],
+  ['a trend line that the magnet brings back to the same price', T.SLASH, 30],
+])('%s takes a double tap for one tap', (_name, type, dy) => {
+  if (dy > 0) main.magnet_type = magnetType.STRONG
+  const [x, high] = placeOf(20, makeBars(100)[20].h)
+  webChart_SetCurrentToolType(type)
+  tap(x, high)
+  tap(x + 3, high - dy)
+  expect(drawings()).toEqual([])
+  tap(...placeOf(10, 100))
+  expect(engine._curDrawingObj?.points.map(({ xIdx }) => xIdx).slice(0, 2)).toEqual([20, 10])
+})
+
 test('points stay at their bars and prices while live prices move the chart between the taps', () => {
   const drawing = draw(T.POLYLINE, [20, 100], [15, 105])!
   const [{ t, te }] = panelPointsMap.main
@@ -120,15 +135,6 @@ test.each<[string, [number, number][], DrawEndKind | undefined, number]>([
     ],
     undefined,
     3,
-  ],
-  [
-    'closed at once',
-    [
-      [30, 100],
-      [30, 100.1],
-    ],
-    undefined,
-    1,
   ],
   [
     'confirmed',

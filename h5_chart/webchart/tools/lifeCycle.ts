@@ -19,7 +19,7 @@ import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
+import type { _PanelParam, DrawObj, DrawPoint, Point } from '../state/records'
 import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../state/toolFacts'
 import { drawOverType, webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -28,8 +28,8 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 export const drawEndKind = { DOUBLE_CLICK: 0, CLOSED: 1, RIGHT_CLICK: 2 } as const
 export type DrawEndKind = (typeof drawEndKind)[keyof typeof drawEndKind]
 
-/** px, sideways and up or down, within which a tap meets the first point and closes the drawing. */
-const closingReach = 5
+/** px, sideways and up or down, within which a tap meets the first point. */
+const tapReach = 5
 
 /** A tap: the next point of the drawing in progress, or the first of a new one when a drawing tool is chosen. */
 export function dotToolsPointIsDrawingObj(
@@ -78,8 +78,13 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
     return
   }
   // The last point has waited for this tap since the one before.
-  points.pop()
+  const last = points.pop()
   followChart(points, panel)
+  // The second half of a double tap would finish a drawing that has no extent: nobody could see it.
+  if (last && points.length === 1 && isSamePlace(points[0], point)) {
+    points.push(last)
+    return
+  }
   const placed = { ...point, ing: 1 }
   points.push(placed)
   rememberTap(placed, panel)
@@ -99,10 +104,10 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
 
 function isClosed(drawing: DrawObj): boolean {
   const { points } = drawing
-  if (!factsOf(drawing).canBeClosed || points.length < 2) return false
-  const [first, last] = [points[0], points[points.length - 1]]
-  return Math.abs(last.x - first.x) <= closingReach && Math.abs(last.y - first.y) <= closingReach
+  return Boolean(factsOf(drawing).canBeClosed) && points.length > 1 && isSamePlace(points[0], points[points.length - 1])
 }
+
+const isSamePlace = (a: Point, b: Point): boolean => Math.abs(a.x - b.x) <= tapReach && Math.abs(a.y - b.y) <= tapReach
 
 /** The finger moves while a drawing is made: a brush stroke grows, any other drawing takes its last point along. */
 export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
