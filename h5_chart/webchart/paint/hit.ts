@@ -61,19 +61,28 @@ export function _check_isMouseOnLine(
 }
 
 /**
- * The hit test that most drawings and all indicators share: anchors first, then the recorded shapes from the top down.
- * A hit tells in `edit_status` what a drag will move.
+ * What a finger takes of a drawing: the first handle under it, or the whole when it lies on the body. A hit tells in
+ * `edit_status` what a drag will move.
  */
-export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
-  const handle = isDrawType(drawObj) ? handleAt(x, y, drawObj.points) : undefined
-  if (handle !== undefined) {
-    drawObj.edit_status = handle
-    return true
-  }
-  const shapes = isIndexType(drawObj) ? objSelAssistMap[drawObj.name]?.list : drawObj.assistSelect
-  if (!shapes?.some((shape) => isOnShape(x, y, shape as HitShape))) return false
-  drawObj.edit_status = 'move'
+export function isTaken(
+  x: number,
+  y: number,
+  drawObj: Pick<ChartObject, 'edit_status'>,
+  handles: readonly Point[],
+  isOnBody: () => unknown,
+  reach?: number,
+): boolean {
+  const handle = handleAt(x, y, handles, reach)
+  if (handle === undefined && !isOnBody()) return false
+  drawObj.edit_status = handle ?? 'move'
   return true
+}
+
+/** The hit test that most drawings and all indicators share: anchors first, then the recorded shapes. */
+export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
+  const shapes = isIndexType(drawObj) ? objSelAssistMap[drawObj.name]?.list : drawObj.assistSelect
+  const isOnBody = () => shapes?.some((shape) => isOnShape(x, y, shape as HitShape))
+  return isTaken(x, y, drawObj, isDrawType(drawObj) ? drawObj.points : [], isOnBody)
 }
 
 /** Replaces what a finger can hit of a drawing, besides its handles. */

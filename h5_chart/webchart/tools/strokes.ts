@@ -4,6 +4,7 @@ import { crispPen } from '../paint/crisp'
 import type { HitSegment } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import type { Point } from '../state/records'
+import { webChart_LineType } from '../vocabulary/enumerations'
 import type { LineStyle } from './levels'
 
 type Context = CanvasRenderingContext2D
@@ -28,6 +29,24 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
     ctx.lineTo(x2, y2)
     ctx.stroke()
   }
+}
+
+/** The segments between neighbouring points. */
+export const legsOf = (points: readonly Point[]): HitSegment[] => points.slice(1).map((to, i) => [points[i], to])
+
+/** One line through all points, with joined corners and a dash that runs on around them. */
+export function strokePath(ctx: Context, style: LineStyle, points: readonly Point[]): void {
+  setPen(ctx, style)
+  ctx.beginPath()
+  for (const { x, y } of points) ctx.lineTo(x, y)
+  ctx.stroke()
+}
+
+/** Colour, width and dash for strokes of any form. */
+export function setPen(ctx: Context, { lineColor, lineStyle, lineWidth }: LineStyle): void {
+  const width = lineWidth ?? 1
+  setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: width })
+  setLineStyle(ctx, lineStyle || webChart_LineType.SOLID, width)
 }
 
 /** Fills the space between two lines that run the same way, or within the one. */

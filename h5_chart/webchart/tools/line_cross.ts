@@ -1,0 +1,28 @@
+/** The cross line: one price and one time, within its own panel. */
+import { drawToolModules } from '../objects/kinds'
+import { plotArea } from '../paint/geometry'
+import { type HitSegment, recordHits } from '../paint/hit'
+import { _draw_all_inflextion_point } from '../paint/primitives'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { strokeSegments } from './strokes'
+
+drawToolModules.register([webChart_ToolType.CROSS_LINE], {
+  draw(ctx, drawing, panel) {
+    const { x, y } = drawing.points[0]
+    const { right, bottom } = plotArea(panel)
+    const lines: HitSegment[] = []
+    if (y >= 0 && y <= bottom)
+      lines.push([
+        { x: 0, y },
+        { x: right, y },
+      ])
+    if (x >= 0 && x <= right)
+      lines.push([
+        { x, y: 0 },
+        { x, y: bottom },
+      ])
+    strokeSegments(ctx, drawing, lines)
+    recordHits(drawing, lines)
+    if (lines.length === 2) _draw_all_inflextion_point(ctx, drawing)
+  },
+})
