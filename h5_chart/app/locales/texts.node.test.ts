@@ -66,7 +66,7 @@ it('the notes for translators name every key', () => {
   expect(Object.keys(JSON.parse(read('notes.json')))).toEqual(keys)
 })
 
-it('English has every text that the page names', () => {
+describe('the texts that the page names', () => {
   const source = new URL('../../', import.meta.url)
   const named = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((name) => /(?<!\.test|\.bench)\.(ts|vue)$/.test(name))
@@ -77,6 +77,18 @@ it('English has every text that the page names', () => {
         key: match[3],
       })),
     )
-  expect(named.length).toBeGreaterThan(0)
-  expect(named.filter(({ group, key }) => !(key in english[group]))).toEqual([])
+
+  it('are all there', () => {
+    expect(named.length).toBeGreaterThan(0)
+    expect(named.filter(({ group, key }) => !(key in english[group]))).toEqual([])
+  })
+
+  // "Arrow Marker" over Buy and Sell, "Cycles" over the timeframes: names of drawing tools that mislead elsewhere.
+  it.each([
+    ['tool_marker_direction', 'direction', /tool|draw/i],
+    ['type_cycle', 'timeframe', /tool|draw/i],
+    ['createSuccess', 'timeframeAdded', /^$/],
+  ])('fit their place: %s, elsewhere %s', (key, _, home) => {
+    expect(named.filter((text) => text.key === key && !home.test(text.name))).toEqual([])
+  })
 })
