@@ -1,0 +1,157 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { webchart_history_center } from '../history/log'
+import { isMouseInSomeObj } from '../objects/hitTest'
+import { drawToolModules } from '../objects/kinds'
+import { atRest, contentOf } from '../objects/passing'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_CopyDrawObj } from '../panels/copyDrawing'
+import { webChart_SetCurrentToolType } from '../panels/currentTool'
+import { BecauseCanvasElementSizeChange } from '../panels/fullScreen'
+import { webChart_InitDraw } from '../panels/restoreObjects'
+import '../panels/undoObjects'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../state/toolFacts'
+import { startChartPage } from '../testing/chartPage'
+import { tapAt, touchAt } from '../testing/fingers'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { drawHideType } from '../vocabulary/enumerations'
+import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
+import './all'
+
+/** What a tool needs before the first tap, such as a chosen icon. */
+const preparations: Readonly<Record<number, () => void>> = {}
+
+/** All that are registered, but the figure for developers and what the next touch takes away. */
+const tools = Object.entries<number>(webChart_ToolType).filter(
+  ([, type]) =>
+    drawToolModules.find(type) && type !== webChart_ToolType.TEST_THREE_POINTS_TO_LINE && !factsOf({ type }).isNeverHit,
+)
+
+const places: readonly Point[] = [
+  { x: 110, y: 170 },
+  { x: 150, y: 100 },
+  { x: 200, y: 150 },
+  { x: 230, y: 90 },
+  { x: 260, y: 160 },
+  { x: 290, y: 110 },
+  { x: 310, y: 180 },
+]
+
+const HOUR = 3_600_000
+let container: HTMLElement
+let panel: _PanelParam
+
+beforeAll(() => {
+  container = startChartPage()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(closeChart)
+
+function openChart(hours = 1): void {
+  panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: `H${hours}` })
+  panelPointsMap.main = makeBars(500 / hours, undefined, hours * HOUR)
+  webChart_refresh_now(panel)
+}
+
+function closeChart(): void {
+  clearCharts()
+  webchart_history_center.cleanAll()
+  Object.assign(engine, { _curDrawingObj: null, _prevClickedDrawObjName: null, _prev_selected_drawobj: null })
+}
+
+const drawings = () => _drawObjArray.filter(({ type }) => type < 200)
+
+function place(type: number): DrawObj {
+  preparations[type]?.()
+  webChart_SetCurrentToolType(type)
+  const count = getDrawObjTotalPointNum(type) || 4
+  const [first, ...rest] = places.slice(0, count)
+  if (isBrushStroke({ type })) {
+    const finger = touchAt(first.x, first.y)
+    for (const { x, y } of rest) finger.moveTo(x, y)
+    finger.lift()
+  } else {
+    for (const { x, y } of [first, ...rest]) tapAt(x, y)
+    if (factsOf({ type }).canBeClosed) tapAt(first.x, first.y)
+  }
+  expect(drawings()).toHaveLength(1)
+  return drawings()[0]
+}
+
+/** A place that moves the whole drawing, away from its handles. */
+function findGrip(drawing: DrawObj): Point {
+  for (let y = 30; y < 260; y += 4) {
+    for (let x = 30; x < panel.width - 60; x += 4) {
+      if (isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === 'move') return { x, y }
+    }
+  }
+  throw new Error('Nowhere can the drawing be taken as a whole.')
+}
+
+function drag({ x, y }: Point, dx: number, dy: number): void {
+  const finger = touchAt(x, y)
+  finger.moveTo(x + dx / 2, y + dy / 2)
+  finger.moveTo(x + dx, y + dy)
+  finger.lift()
+}
+
+/** Where it stands: at bars and prices, or on the screen. */
+const standsAt = (drawing: DrawObj) =>
+  isFixedTool(drawing)
+    ? drawing.absolutePoints!.map(({ x, y }) => [x, y])
+    : drawing.points.map(({ t, yPrice }) => [t, Number(yPrice)])
+
+test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) => {
+  const failures = vi.spyOn(console, 'error')
+  openChart()
+  const drawing = place(type)
+  const placed = contentOf(drawing)
+  const stood = standsAt(drawing)
+
+  // As a whole, and by each handle; undo takes it back to where it stood.
+  drag(findGrip(drawing), 3 * panel.wItem, 15)
+  const [[t], [movedTo]] = [stood[0], standsAt(drawing)[0]]
+  expect(Number(movedTo) - Number(t)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR)
+  webchart_history_center.cancel('main')
+  expect(contentOf(drawing)).toEqual(placed)
+  for (const point of [...drawing.points]) {
+    drag(point, -2 * panel.wItem, -12)
+    expect(standsAt(drawing)).not.toEqual(stood)
+    webchart_history_center.cancel('main')
+    expect(contentOf(drawing)).toEqual(placed)
+  }
+
+  webChart_CopyDrawObj(drawing)
+  expect(drawings()).toHaveLength(2)
+  webchart_history_center.cancel('main')
+
+  // Saved, seen in another period and on a turned phone, saved there, and back.
+  const { parentElement: frame } = container
+  for (const { hours, width } of [
+    { hours: 2, width: 700 },
+    { hours: 1, width: 390 },
+  ]) {
+    const saved = JSON.stringify(drawings().map(atRest))
+    closeChart()
+    frame!.style.width = `${width}px`
+    openChart(hours)
+    BecauseCanvasElementSizeChange()
+    webChart_InitDraw(JSON.parse(saved), 'main', true)
+    findGrip(drawings()[0])
+  }
+  const [back] = drawings()
+  expect(standsAt(back)).toEqual(stood)
+
+  const grip = findGrip(back)
+  panel.hide_type = drawHideType.DRAW
+  expect(isMouseInSomeObj(back, grip.x, grip.y, panel)).toBe(false)
+  panel.hide_type = drawHideType.NONE
+  webChart_SetCurrentToolType(webChart_ToolType.ERASER)
+  tapAt(grip.x, grip.y)
+  expect(drawings()).toEqual([])
+  webchart_history_center.cancel('main')
+  expect(drawings()).toHaveLength(1)
+  expect(failures).not.toHaveBeenCalled()
+})
