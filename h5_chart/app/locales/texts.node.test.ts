@@ -83,7 +83,7 @@ describe('the texts that the page names', () => {
     expect(named.filter(({ group, key }) => !(key in english[group]))).toEqual([])
   })
 
-  // "Arrow Marker" over Buy and Sell, "Cycles" over the timeframes: names of drawing tools that mislead elsewhere.
+  // "Arrow Marker" over Buy and Sell, "Cycles" over the timeframes, "Alert Created" after adding one: each misleads there.
   it.each([
     ['tool_marker_direction', 'direction', /tool|draw/i],
     ['type_cycle', 'timeframe', /tool|draw/i],
