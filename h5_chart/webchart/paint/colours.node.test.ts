@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import {
   colorFrom16toRgba,
   getFillColorByLineColor,
+  placeholderColour,
   webchart_getColorOpacity,
   webchartAllColorChangeToRgba,
 } from './colours'
@@ -45,4 +46,14 @@ it('reads the channels of every stored colour form', () => {
   expect(webchartAllColorChangeToRgba('rgba(0, 0, 0, 0.5)', true)).toBe('rgba(0,0,0,0.50)')
   expect(webchartAllColorChangeToRgba('rgba(1, 2, 3, 0.456)')).toEqual({ r: 1, g: 2, b: 3, a: '0.46' })
   expect(webchartAllColorChangeToRgba('#12345')).toEqual({ a: 1 })
+})
+
+it.each([
+  ['#1F2533', '#1F253374'],
+  ['#01e0af44', '#01e0af74'],
+  ['rgb(1, 2, 3)', 'rgba(1, 2, 3, 0.45)'],
+  ['#abc', '#abc'],
+  ['red', 'red'],
+])('the placeholder of a text in %s is %s', (colour, placeholder) => {
+  expect(placeholderColour(colour)).toBe(placeholder)
 })

@@ -31,6 +31,21 @@ function channelsOf(color: string): number[] | undefined {
   return [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16))
 }
 
+/** The channels of a colour of six or eight hexadecimal digits, and the colour without its opacity. */
+export function hex2rgb(color: string): { r: number; g: number; b: number; color: string } | undefined {
+  const digits = /^#?([\da-f]{6})(?:[\da-f]{2})?$/i.exec(color)?.[1]
+  if (!digits) return undefined
+  const [r, g, b] = [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16))
+  return { r, g, b, color: `#${digits}` }
+}
+
+/** What stands for a text that is still to be written has the text's colour, fainter. */
+export function placeholderColour(textColour = ''): string {
+  const opaque = hex2rgb(textColour)?.color
+  if (opaque) return `${opaque}74`
+  return (textColour.startsWith('rgb') && getFillColorByLineColor(textColour, 45)) || textColour
+}
+
 const opacityForms: readonly (readonly [form: RegExp, read: (digits: string) => number])[] = [
   [/^rgba\(\s*\d+\s*,\s*\d+\s*,\s*\d+\s*,\s*(\d*\.?\d+)\s*\)$/i, Number],
   [/^#[\da-f]{6}([\da-f]{2})$/i, (pair) => Number.parseInt(pair, 16) / 255],
