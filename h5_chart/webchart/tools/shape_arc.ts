@@ -1,0 +1,32 @@
+/** The arc: a chord between two points, bent as far as the third is away from it. */
+import { drawToolModules } from '../objects/kinds'
+import { handleAt } from '../paint/hit'
+import type { Point } from '../state/records'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { controlThrough, placesOnCurve } from './bezier'
+import { distanceAcross, figureTool, middleOf, stepAcross, unfinished } from './figures'
+
+/** The top of the arc, over the middle of its chord. */
+export function apexOf([p1, p2, p3]: readonly Point[]): Point {
+  const [middle, step, height] = [middleOf(p1, p2), stepAcross(p1, p2), distanceAcross(p1, p2, p3)]
+  return { x: middle.x + height * step.x, y: middle.y + height * step.y }
+}
+
+const arc = figureTool({
+  figureOf({ points }) {
+    if (points.length < 3) return unfinished(points)
+    const [start, end] = points
+    const apex = apexOf(points)
+    const control = controlThrough(start, apex, end)
+    const outline = new Path2D()
+    outline.moveTo(start.x, start.y)
+    outline.quadraticCurveTo(control.x, control.y, end.x, end.y)
+    return {
+      outline,
+      handles: [start, end, apex],
+      isOnOutline: (x, y) => handleAt(x, y, placesOnCurve([start, control, end], 0.01)) !== undefined,
+    }
+  },
+})
+
+drawToolModules.register([webChart_ToolType.ARC], arc)
