@@ -20,6 +20,8 @@ export function plotArea(panel: _PanelParam): Area {
 
 const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
 
+export const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
+
 /** The distance from a point to the nearest point of a segment. */
 export function distanceToSegment(x: number, y: number, x1: number, y1: number, x2: number, y2: number): number {
   const [dx, dy] = [x2 - x1, y2 - y1]
@@ -111,6 +113,18 @@ export function endOfRay(start: Point, through: Point, { left, top, right, botto
   const toTopOrBottom = dy === 0 ? Number.POSITIVE_INFINITY : ((dy < 0 ? top : bottom) - start.y) / dy
   const exit = Math.min(toSide, toTopOrBottom)
   return exit >= 0 && Number.isFinite(exit) ? { x: start.x + exit * dx, y: start.y + exit * dy } : through
+}
+
+/**
+ * Where the ray from `start` through `through` has the area's left or right border beside it, above or below the area or not:
+ * a fill between two such ends covers all that lies between their lines. An upright ray ends at `through`.
+ */
+export function sideEndOfRay(start: Point, through: Point, { left, right }: Area): Point {
+  const { x, y } = through
+  const dx = x - start.x
+  if (dx === 0) return through
+  const end = dx < 0 ? Math.min(left, x) : Math.max(right, x)
+  return { x: end, y: y + ((end - x) * (y - start.y)) / dx }
 }
 
 /** The foot of the perpendicular from `c` onto the line through `a` and `b`. */

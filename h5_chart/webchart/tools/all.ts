@@ -1,4 +1,7 @@
-/** Every drawing tool. Each registers itself. */
+/** Every drawing tool. Each registers itself; their names come to the page with them. */
+export * from './channel_equidistant'
+export * from './channel_sloped'
+
 import './line_angle'
 import './line_broken'
 import './line_cross'
