@@ -126,3 +126,13 @@ test('an order that was closed while the connection was cut is closed on the cha
   await standin.control.closeOrder({ accountId: account.id, orderId })
   await expect.poll(status, { timeout: 10_000 }).toBe(orderStatus.closed)
 })
+
+test('an answer that never comes is told, and a retry brings the bars', async () => {
+  await chart.page.route(/postOrvKline/, () => {}, { times: 1 })
+  await chart.choosePeriod('M5')
+  const retry = chart.page.getByText('Please try again')
+  await retry.waitFor({ timeout: 20_000 })
+  await retry.click()
+  await chart.hasBars(500)
+  await chart.expectMarketBars(0, 5)
+})

@@ -4,7 +4,7 @@
  */
 import EventEmitter from 'eventemitter3'
 import type { ChartStock } from '../webchart/engine'
-import type { PushedChart, Stock, SyncRecord, TickRecord } from './records'
+import type { OrderRecord, PushedChart, Stock, SyncRecord, TickRecord } from './records'
 
 /** A tick, or a snapshot in its place, which may lack some of it. */
 export type Tick = Pick<TickRecord, 'symbolId'> & Partial<TickRecord>
@@ -32,9 +32,9 @@ export interface PageEvents {
   quote_tick_socket: [tick: Tick]
   quote_status_socket: [status: { symbolId: string; marketStatus: number }]
   trade_initialize_socket: [message: { id: string; data: { stockIds: string[] } }]
-  /** The tick socket is back; the time of its last frame before that. */
-  tick_socket_reopened: [lastFrame: number]
-  quote_socket_reopened: []
+  tick_socket_opened: []
+  quote_socket_opened: []
+  order_socket: [order: OrderRecord]
   updateChart: [charts: PushedChart | SyncRecord[]]
   setChartSync: [isOn: boolean]
 }

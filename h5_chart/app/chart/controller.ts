@@ -93,6 +93,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       customLastTime: time,
       oldFinish: false,
       dataCount: 0,
+      newestTime: 0,
       ...ends,
     })
   }

@@ -22,7 +22,7 @@ import {
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { ApiError, isCancelled } from '../net/client'
+import { ApiError, isCancelled, isUnanswered } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { KLineColumns, Period } from '../records'
 import { useChartStore } from '../stores/chart'
@@ -32,6 +32,7 @@ import { adjustCustomBarEnd, createdEndTime } from './barEnds'
 import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './pages'
 
 export const pageSize = 500
+const pageRetryDelay = 4000
 
 export const Direction = { older: 0, newer: 1 } as const
 export type Direction = (typeof Direction)[keyof typeof Direction]
@@ -201,7 +202,7 @@ export function useKLineLoader() {
       if (!isCurrent() || isCancelled(error)) return true
       const failure = error instanceof ApiError ? error : new ApiError('Error', '', String(error))
       if (!(error instanceof ApiError)) console.error(error)
-      showFailure(failure, type, panel.name, silent)
+      showFailure(failure, type, panel, silent)
       throw failure
     } finally {
       if (isCurrent()) {
@@ -223,6 +224,7 @@ export function useKLineLoader() {
     handle?: PageHandler,
   ): void {
     panelData.dataCount += bars.length
+    panelData.newestTime = Math.max(panelData.newestTime, bars[0].t)
     handle?.('front', bars, 0)
     panel.period = period.name
     const before = webChart_GetPanelPoints(panel.name).length
@@ -238,15 +240,20 @@ export function useKLineLoader() {
     if (period.delete && panelData.fLoading) pageHooks.webChart_create_boundaryLine?.()
   }
 
-  function showFailure({ code, subCode }: ApiError, type: Direction, panelName: string, silent: boolean): void {
-    if (code !== 'Network Error') {
-      if (type === Direction.newer) panelData.newFinish = true
-      else panelData.oldFinish = true
-    }
+  function showFailure(error: ApiError, type: Direction, panel: _PanelParam, silent: boolean): void {
+    const { code, subCode } = error
+    // Behind a newer page that failed there are bars: ticks would leave them out if the chart counted as up to date.
+    if (type === Direction.newer) panelData.newFinish = subCode === SubCode.noData
+    else if (!isUnanswered(error)) panelData.oldFinish = true
     if (subCode === SubCode.unsupported) chart.notSupport = true
-    if (silent || panelData.dataCount > 1) return
-    webChart_ClearPointsInPanel(panelName)
-    webChart_ShowNoData(panelName, noDataKind(code, subCode))
+    if (silent) return
+    if (panelData.dataCount <= 1) {
+      webChart_ClearPointsInPanel(panel.name)
+      webChart_ShowNoData(panel.name, noDataKind(code, subCode))
+    } else if (isUnanswered(error)) {
+      // The view may be waiting at its edge, with no finger on it.
+      setTimeout(() => webChart_TryNeedMoreData(panel), pageRetryDelay)
+    }
   }
 
   /** One page from a time on; nothing when the market has been closed since. */
@@ -262,10 +269,10 @@ export function useKLineLoader() {
   }
 
   /**
-   * Loads what the push connection missed since `cutAt` and merges it, without a word on the screen. Whoever looks at
-   * older bars stays on them.
+   * Loads the bars from `gapStart` on, where ticks may have been missed, and merges them without a word on the screen.
+   * Whoever looks at older bars stays on them.
    */
-  async function fillGap(cutAt: number): Promise<void> {
+  async function fillGap(gapStart: number): Promise<void> {
     const panel = webChart_GetPanelParamByName(chart.panelName)
     if (!panel) return
     const request = new AbortController()
@@ -273,12 +280,12 @@ export function useKLineLoader() {
     panelData.loading = true
     const period = chart.getPeriodByName()
     try {
-      for (let from = cutAt; ; ) {
+      for (let from = gapStart; ; ) {
         const bars = await barsSince(from, period, panel, request.signal)
         if (current !== request) return
         if (bars.length === 0) break
         const before = webChart_GetPanelPoints(panel.name).length
-        webChart_addPoints(panel, [...bars], Direction.newer, cutAt)
+        webChart_addPoints(panel, [...bars], Direction.newer, gapStart)
         const growth = webChart_GetPanelPoints(panel.name).length - before
         if (panel.first_element_idx > 0) keepPlace(panel, growth)
         if (bars.length < pageSize) break

@@ -1,18 +1,18 @@
 /**
- * After a cut of the tick connection, or after the page was hidden, bars are missing between the last tick and now. This
- * fetches them as soon as the chart is free to take them.
+ * After a cut of the tick connection, or after the page was hidden, ticks are missing from the newest bar on. This fetches
+ * the bars since then as soon as the chart is free to take them.
  */
+import { panelPointsMap } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
+import { retryDelay } from './retries'
 
-const retryDelay = 1000
-/** A service in trouble isn't asked more and more: the delay doubles so many times. */
-const maxDoublings = 5
-
-export function watchMissedTicks(fillGap: (cutAt: number) => Promise<void>): void {
-  const { panelData } = useChartStore()
+export function watchMissedTicks(fillGap: (from: number) => Promise<void>): void {
+  const chart = useChartStore()
+  const { panelData } = chart
   const replay = useReplayStore()
+  /** Start of the newest bar as the gap began. The services' time: a phone's clock may be minutes off. */
   let missingSince: number | undefined
   let retry: ReturnType<typeof setTimeout> | undefined
   let failures = 0
@@ -20,33 +20,34 @@ export function watchMissedTicks(fillGap: (cutAt: number) => Promise<void>): voi
   async function fill(): Promise<void> {
     clearTimeout(retry)
     if (missingSince === undefined || document.hidden) return
+    if (panelData.loading) {
+      retry = setTimeout(fill, retryDelay(0))
+      return
+    }
     // A chart without the newest page fetches it anyway when the view gets there.
     if (replay.isReplay || !panelData.newFinish || panelData.dataCount === 0) {
-      if (!panelData.loading) missingSince = undefined
+      missingSince = undefined
       return
     }
     const since = missingSince
     try {
-      if (panelData.loading) throw new Error('A page is on its way.')
-      await fillGap(since)
+      // What a page has brought meanwhile isn't missing any more.
+      await fillGap(Math.max(since, panelData.newestTime))
       failures = 0
       if (missingSince === since) missingSince = undefined
     } catch {
-      retry = setTimeout(fill, retryDelay * 2 ** failures)
-      failures = Math.min(failures + 1, maxDoublings)
+      retry = setTimeout(fill, retryDelay(failures++))
     }
   }
 
-  function missed(since: number): void {
+  function missed(): void {
     failures = 0
-    missingSince = Math.min(missingSince ?? since, since)
+    missingSince ??= panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0
     fill()
   }
 
-  eventBus.on('tick_socket_reopened', missed)
-  let hiddenSince = 0
+  eventBus.on('tick_socket_opened', missed)
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) hiddenSince = Date.now()
-    else if (hiddenSince) missed(hiddenSince)
+    if (!document.hidden) missed()
   })
 }

@@ -1,6 +1,5 @@
 /** The account's push connection: orders, market states, and saved charts that travel between the user's devices. */
 import { env, logWithTime } from '../../env'
-import { update_chart_order_list } from '../../webchart/engine'
 import { eventBus, type PageEvents } from '../eventBus'
 import type { OrderRecord } from '../records'
 import { SocketCmd } from '../tables/sockets'
@@ -24,7 +23,6 @@ export class QuoteSocket extends PushSocket {
   private static instance: QuoteSocket | undefined
   protected override heartPingInterval = 8000
   private readonly pingInterval = 10_000
-  private hasBeenOpen = false
   private pingTimer: ReturnType<typeof setInterval> | undefined
 
   /** The page's one quote socket; only the first call's token counts. */
@@ -55,9 +53,7 @@ export class QuoteSocket extends PushSocket {
 
   protected override onopen(): void {
     super.onopen()
-    // Orders may have been opened and closed while nobody told the page.
-    if (this.hasBeenOpen) eventBus.emit('quote_socket_reopened')
-    this.hasBeenOpen = true
+    eventBus.emit('quote_socket_opened')
     clearInterval(this.pingTimer)
     this.pingTimer = setInterval(() => this.send({ cmd: SocketCmd.PING, data: 'ping' }), this.pingInterval)
   }
@@ -84,7 +80,7 @@ export class QuoteSocket extends PushSocket {
       if (sync.type === 'syncSwitch') eventBus.emit('setChartSync', Boolean(sync.data.enabled))
     } else if (cmd === SocketCmd.ORDERUPDATE) {
       logWithTime('收到订单更新推送', data)
-      update_chart_order_list([data as OrderRecord])
+      eventBus.emit('order_socket', data as OrderRecord)
     }
   }
 }

@@ -78,9 +78,8 @@ export class TickSocket extends PushSocket {
   }
 
   protected override onopen(): void {
-    const lastFrame = this.currentPingTimestamp
     super.onopen()
-    if (lastFrame) eventBus.emit('tick_socket_reopened', lastFrame)
+    eventBus.emit('tick_socket_opened')
   }
 
   protected override onmessage(event: MessageEvent): void {

@@ -22,6 +22,10 @@ export class ApiError extends Error {
 
 export const isCancelled = (error: unknown): boolean => error instanceof ApiError && error.code === requestCancel
 
+/** No answer came, so nobody knows what the server made of the request. */
+export const isUnanswered = (error: unknown): boolean =>
+  error instanceof ApiError && (error.code === 'Network Error' || error.code === 'Network')
+
 /** `CUSTOM` requests carry no session headers. */
 export const ClientKind = { QUOTES: 'quotes', TRADE: 'trade', CUSTOM: 'custom' } as const
 export type ClientKind = (typeof ClientKind)[keyof typeof ClientKind]
@@ -49,16 +53,23 @@ function failureOf(error: unknown): ApiError {
   const body: unknown = error.response?.data
   if (isEnvelope(body)) return new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'))
   if (error.response) return new ApiError(String(error.response.status), '', t('chart.loadFailed'))
-  return new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
+  return noAnswer()
 }
+
+const noAnswer = () => new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
 
 type Params = Readonly<Record<string, unknown>>
 /** Ends the request with `requestCancel`. */
 type Signal = AbortSignal | undefined
 
+/** ms of silence after which an answer counts as lost. A slow one that keeps coming is waited for. */
+const longestSilence = 15_000
+
 export interface Client {
   get<Payload>(path: string, params?: Params, signal?: Signal): Promise<Payload>
-  post<Payload>(path: string, body?: unknown, signal?: Signal, headers?: Record<string, string>): Promise<Payload>
+  /** A POST whose sender waits for the answer, and like a GET gives up when it is lost. */
+  ask<Payload>(path: string, body: unknown, signal?: Signal, headers?: Record<string, string>): Promise<Payload>
+  post<Payload>(path: string, body?: unknown): Promise<Payload>
   /** Form-encoded. */
   put<Payload>(path: string, form: Params): Promise<Payload>
   /** A list repeats its key in the query. */
@@ -81,9 +92,35 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
     }
   }
 
+  async function ask<Payload>(config: AxiosRequestConfig, signal: Signal): Promise<Payload> {
+    const request = new AbortController()
+    const cancel = () => request.abort()
+    let isLost = false
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const waitOn = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => {
+        isLost = true
+        cancel()
+      }, longestSilence)
+    }
+    if (signal?.aborted) cancel()
+    signal?.addEventListener('abort', cancel)
+    waitOn()
+    try {
+      return await send<Payload>({ ...config, signal: request.signal, onDownloadProgress: waitOn })
+    } catch (error) {
+      throw isLost ? noAnswer() : error
+    } finally {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', cancel)
+    }
+  }
+
   return {
-    get: (url, params, signal) => send({ method: 'GET', url, params, signal }),
-    post: (url, data, signal, headers) => send({ method: 'POST', url, data, signal, headers }),
+    get: (url, params, signal) => ask({ method: 'GET', url, params }, signal),
+    ask: (url, data, signal, headers) => ask({ method: 'POST', url, data, headers }, signal),
+    post: (url, data) => send({ method: 'POST', url, data }),
     put: (url, form) =>
       send({ method: 'PUT', url, data: new URLSearchParams(Object.entries(form).map(([k, v]) => [k, String(v)])) }),
     delete: (url, params) => send({ method: 'DELETE', url, params }),

@@ -35,9 +35,9 @@ export const quotesApi = {
   getVarietyList: (params: Params, signal?: AbortSignal) =>
     client.get<Page<Params>>('/quotes/symbol/marketListByKey', params, signal),
   getOrvKLineData: (request: Params, signal?: AbortSignal) =>
-    client.post<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
+    client.ask<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
   getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>
-    client.post<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal),
+    client.ask<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal),
 
   getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod'),
   putUserPeriodSelected: (form: { periodId: Id; selected: 0 | 1 }) =>
@@ -99,22 +99,22 @@ export const quotesApi = {
     client.get<{ startTime: number; endTime: number }>('/quotes/chart/getRandomClassicForm', params),
 
   getCustomIntervalKline: (request: Params, signal?: AbortSignal) =>
-    client.post<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),
+    client.ask<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),
   getCountByYear: (params: Params) => client.get<{ count: number }>('/quotes/customCycle/getCountByYear', params),
   getVolDistInfo: (params: Params, signal?: AbortSignal) =>
     client.get<Params>('/quotes/customCycle/getVolDistInfo', params, signal),
   /** One JSON text for each time range. */
   batchGetVolDistInfo: (request: Params, signal?: AbortSignal) =>
-    client.post<string[]>('/quotes/customCycle/batchGetVolDistInfo', request, signal),
+    client.ask<string[]>('/quotes/customCycle/batchGetVolDistInfo', request, signal),
   batchTimePriceOpportunity: (request: Params, signal?: AbortSignal) =>
-    client.post<Params[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
+    client.ask<Params[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
   getVolKline: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.post<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(
+    client.ask<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(
       '/quotes/volKLine/vol',
       request,
       signal,
       headers,
     ),
   getVolFootPrint: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.post<FootprintBar[]>('/quotes/volKLine/volFp', request, signal, headers),
+    client.ask<FootprintBar[]>('/quotes/volKLine/volFp', request, signal, headers),
 }

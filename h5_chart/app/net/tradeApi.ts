@@ -28,6 +28,7 @@ export const tradeApi = {
   getRanking: (params: Params) => client.get<{ pageDatas: Params[]; totalCount: number }>('/review/getRanking', params),
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
     client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),
-  createOrder: (order: Params) => client.post<Params>('/trade/order', { param: encryptOrderPayload(order) }),
+  /** Of `api`, the same call knows what to do when the answer is lost. */
+  createOrder: (order: Params) => client.ask<Params>('/trade/order', { param: encryptOrderPayload(order) }),
   getAccountInfo: (params: { accountId: Id }) => client.get<AccountInfo>('/account/account', params),
 }

@@ -59,6 +59,8 @@ export interface PanelData {
   customFirstTime: number
   customLastTime: number
   dataCount: number
+  /** Start of the newest bar that a page has brought, ms. */
+  newestTime: number
   fLoading: boolean
   loading: boolean
   oldFinish: boolean
@@ -84,6 +86,7 @@ function freshPanelData(): PanelData {
     customFirstTime: now,
     customLastTime: now,
     dataCount: 0,
+    newestTime: 0,
     fLoading: true,
     loading: false,
     oldFinish: false,
