@@ -161,6 +161,38 @@ test('every language fits the narrowest phone at the largest font, also with an 
   }
 })
 
+test('a wide table scrolls to its last column, and pictures keep their proportions wherever they stand', async () => {
+  const picture = (attributes: string) => `<img src="samples/gold.svg" ${attributes}>`
+  const sized = picture('width="800" height="450"')
+  const content = `<table style="min-width: 600px"><tr>${'<td>2391.36</td>'.repeat(6)}<td id="last">Close</td></tr></table>
+    ${picture('width="800" height="450" style="width: 800px; height: 450px"')}${picture('style="height: 400px; width: 100%"')}
+    <table><tr><td>${sized}</td><td>${'beside it '.repeat(30)}</td></tr></table>
+    <div style="display: flex">${sized}<p>beside it</p></div>
+    <video src="samples/ticker.webm" width="640" height="720"></video>
+    <p style="white-space: nowrap; min-width: 900px">${'read to its end '.repeat(9)}<b id="end">.</b></p>`
+  const page = await open('article', { news: { newsId: 1, content } }, { viewport: { width: 320, height: 640 } })
+  await expect.poll(() => page.locator('.img_box.nobg').count()).toBe(4)
+  await expect.poll(() => page.evaluate('videoFinish')).toBe(true)
+  const boxes = await Promise.all(
+    (await page.locator('.news_details img, .news_details video').all()).map((element) => element.boundingBox()),
+  )
+  for (const box of boxes) expect(box!.width / box!.height).toBeCloseTo(16 / 9, 1)
+  expect(Math.min(...boxes.map((box) => box!.width))).toBeGreaterThan(80)
+
+  const right = async (selector: string) => {
+    const box = (await page.locator(selector).boundingBox())!
+    return box.x + box.width
+  }
+  expect(await right('#end')).toBeLessThanOrEqual(300)
+  expect(await right('#last')).toBeGreaterThan(320)
+  await page
+    .locator('.table_box')
+    .first()
+    .evaluate((box) => box.scrollBy(1000, 0))
+  expect(await right('#last')).toBeLessThanOrEqual(300)
+  await page.close()
+})
+
 test('times are those of the reader’s zone, whatever daylight saving the device has had since', async () => {
   const page = await open('article', { news: null }, { timezoneId: 'America/New_York' })
   await page.clock.setFixedTime(Date.UTC(2026, 6, 1))

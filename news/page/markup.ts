@@ -1,5 +1,6 @@
 /** Mark-up from outside: everything an article needs stays, nothing of it can run or reach beyond the article. */
 import DOMPurify, { type Config } from 'dompurify'
+import { div } from './dom'
 
 const articleRules: Config = {
   // Style sheets of an article would restyle the whole page; its style attributes stay. Of a form only its text stays.
@@ -15,9 +16,20 @@ const articleRules: Config = {
 /** What asks a reader for something; a collect button is the one control that an article may bring. */
 const formFields = 'input, textarea, select, datalist, button:not(.btn_collect)'
 
-/** A positioned element could lie over the page's own buttons, and the language chooses the fonts. */
-function leaveToPage(style: CSSStyleDeclaration): void {
-  for (const property of ['position', 'font-family']) style.removeProperty(property)
+/** What an article's own styles would spoil on a phone: the page decides on it. */
+function leaveToPage(element: HTMLElement | SVGElement): void {
+  const { style } = element
+  const drop = (...properties: string[]) => {
+    for (const property of properties) style.removeProperty(property)
+  }
+  // A positioned element could lie over the page's own buttons, and the language chooses the fonts.
+  drop('position', 'font-family')
+  // A picture that shrinks to the page keeps its proportions.
+  if (element.matches('img, video')) drop('height', 'min-height', 'max-height')
+  // What can't be narrower than the page would be cut off. A table may be wide: it scrolls.
+  if (element.closest('table')) return
+  drop('min-width')
+  if (/^(nowrap|pre)$/.test(style.whiteSpace)) drop('white-space')
 }
 
 /** Null when there is nothing to show. */
@@ -26,8 +38,14 @@ export function articleMarkup(html: string): DocumentFragment | null {
   if (!article) return null
   for (const field of article.querySelectorAll(formFields)) field.remove()
   for (const styled of article.querySelectorAll('[style]')) {
-    if (styled instanceof HTMLElement || styled instanceof SVGElement) leaveToPage(styled.style)
+    if (styled instanceof HTMLElement || styled instanceof SVGElement) leaveToPage(styled)
     else styled.removeAttribute('style')
+  }
+  for (const table of article.querySelectorAll('table')) {
+    if (table.parentElement?.closest('table')) continue
+    const box = div('table_box')
+    table.replaceWith(box)
+    box.append(table)
   }
   return article
 }

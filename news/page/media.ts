@@ -29,13 +29,19 @@ function pixels(image: HTMLImageElement, name: string): number {
 export function prepareImages(body: HTMLElement): void {
   const images = [...body.querySelectorAll('img')]
   const bodyWidth = body.clientWidth
+  const roomFor = new Map(images.map((image) => [image, image.closest('.img_box')?.clientWidth ?? 0]))
   page.imgBoxList = images.map((image) => image.getAttribute('src')!)
   images.forEach((image, index) => {
     image.setAttribute('data-index', String(index))
     const box = image.closest<HTMLElement>('.img_box')
     if (!box) return
     const [width, height] = [pixels(image, 'width'), pixels(image, 'height')]
-    if (width && height) {
+    const isSqueezed = roomFor.get(image)! < Math.min(width, bodyWidth)
+    if (isSqueezed) {
+      // A table's cell takes its width from what lies in it, and from a picture that may shrink it takes next to none.
+      box.classList.add('img_flow')
+      box.style.minWidth = `${Math.min(width, bodyWidth / 3)}px`
+    } else if (width && height) {
       const half = width <= bodyWidth ? `${height / 2}px` : `${(height / width / 2) * 100}%`
       box.style.padding = `${half} 0`
     } else {
