@@ -1,6 +1,7 @@
 /** Every drawing tool. Each registers itself; their names come to the page with them. */
 export * from './channel_equidistant'
 export * from './channel_sloped'
+export * from './curves'
 
 import './line_angle'
 import './line_broken'

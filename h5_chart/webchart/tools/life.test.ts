@@ -23,6 +23,12 @@ import './all'
 /** What a tool needs before the first tap, such as a chosen icon. */
 const preparations: Readonly<Record<number, () => void>> = {}
 
+/** How many of its points have a handle, where not all do: the others only tell how wide the drawing is. */
+const heldPoints: Readonly<Record<number, number>> = {
+  [webChart_ToolType.ROTATED_RECTANGLE]: 2,
+  [webChart_ToolType.OVAL]: 2,
+}
+
 /** All that are registered, but the figure for developers and what the next touch takes away. */
 const tools = Object.entries<number>(webChart_ToolType).filter(
   ([, type]) =>
@@ -116,7 +122,7 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   expect(Number(movedTo) - Number(t)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR)
   webchart_history_center.cancel('main')
   expect(contentOf(drawing)).toEqual(placed)
-  for (const point of [...drawing.points]) {
+  for (const point of drawing.points.slice(0, heldPoints[type])) {
     drag(point, -2 * panel.wItem, -12)
     expect(standsAt(drawing)).not.toEqual(stood)
     webchart_history_center.cancel('main')

@@ -1,9 +1,9 @@
 /** The arc: a chord between two points, bent as far as the third is away from it. */
 import { drawToolModules } from '../objects/kinds'
-import { handleAt } from '../paint/hit'
+import { keyPointSize } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { controlThrough, placesOnCurve } from './bezier'
+import { controlThrough, curvePath, isNearCurve } from './bezier'
 import { distanceAcross, figureTool, middleOf, stepAcross, unfinished } from './figures'
 
 /** The top of the arc, over the middle of its chord. */
@@ -17,14 +17,11 @@ const arc = figureTool({
     if (points.length < 3) return unfinished(points)
     const [start, end] = points
     const apex = apexOf(points)
-    const control = controlThrough(start, apex, end)
-    const outline = new Path2D()
-    outline.moveTo(start.x, start.y)
-    outline.quadraticCurveTo(control.x, control.y, end.x, end.y)
+    const curve = [start, controlThrough(start, apex, end), end]
     return {
-      outline,
+      outline: curvePath(curve),
       handles: [start, end, apex],
-      isOnOutline: (x, y) => handleAt(x, y, placesOnCurve([start, control, end], 0.01)) !== undefined,
+      isOnOutline: (x, y) => isNearCurve(x, y, curve, keyPointSize / 2),
     }
   },
 })
