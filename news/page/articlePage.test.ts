@@ -122,7 +122,8 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
   const wanted = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
     <button class="btn_collect" data-id="5">keep</button>
     <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0"></iframe>
-    <a href="vornik://symbol/1" target="_blank">app</a><table><tbody><tr><td colspan="2">1</td></tr></tbody></table>`
+    <a href="vornik://symbol/1" target="_blank">app</a>
+    <table><tbody><tr><td colspan="2">1</td></tr></tbody></table>`
   render({ title: '<b>T</b> &amp; "x"', summary: hostile, content: hostile + wanted })
 
   const body = $('.news_details')
