@@ -22,6 +22,10 @@ const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y
 
 export const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
 
+/** Whether points all lie on one side of an area, so that no line between them crosses it. */
+export const isBeside = (points: readonly Point[], { left, right }: Area): boolean =>
+  points.every(({ x }) => x <= left) || points.every(({ x }) => x >= right)
+
 /** The distance from a point to the nearest point of a segment. */
 export function distanceToSegment(x: number, y: number, x1: number, y1: number, x2: number, y2: number): number {
   const [dx, dy] = [x2 - x1, y2 - y1]
@@ -125,6 +129,17 @@ export function sideEndOfRay(start: Point, through: Point, { left, right }: Area
   if (dx === 0) return through
   const end = dx < 0 ? Math.min(left, x) : Math.max(right, x)
   return { x: end, y: y + ((end - x) * (y - start.y)) / dx }
+}
+
+/**
+ * The place on a ray from which an area lies wholly behind: a band between two parallel rays that end so covers the area's
+ * corners. A ray that goes away from the area ends where it starts.
+ */
+export function pastArea(start: Point, through: Point, { left, top, right, bottom }: Area): Point {
+  const last = { x: through.x < start.x ? left : right, y: through.y < start.y ? top : bottom }
+  const end = footOfPerpendicular(start, through, last)
+  const isAhead = (end.x - start.x) * (through.x - start.x) + (end.y - start.y) * (through.y - start.y) > 0
+  return isAhead ? end : start
 }
 
 /** The foot of the perpendicular from `c` onto the line through `a` and `b`. */

@@ -2,6 +2,7 @@
 export * from './channel_equidistant'
 export * from './channel_sloped'
 export * from './curves'
+export * from './pitchforks'
 
 import './line_angle'
 import './line_broken'
