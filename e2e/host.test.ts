@@ -72,6 +72,42 @@ test('a symbol opens though the account changes meanwhile, and stays away once t
   await chart.close()
 })
 
+test('what a host gets wrong is refused with a word in the log, and the chart stays', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '7' } })
+  await chart.hasBars(500)
+  const refused: string[] = []
+  chart.page.on('console', (line) => {
+    const [, hook] = /^(\w+) was refused/.exec(line.text()) ?? []
+    if (hook) refused.push(hook)
+  })
+  const mistakes = [
+    ['openChart', 'null'],
+    ['openChart', '{"symbolId":{}}'],
+    ['login', 'null'],
+    ['login', '{"uid":[1],"token":"x"}'],
+    ['changeAccount', '7'],
+    ['unbindAccount', '[]'],
+    ['updateData', '{'],
+    ['modifyOptional', 'null'],
+  ]
+  for (const [hook, words] of mistakes) await chart.call(hook, words)
+  expect(refused).toEqual(mistakes.map(([hook]) => hook))
+  await chart.call('chartFullScreen', '{}')
+  const height = () => chart.page.evaluate(() => document.querySelector('#web-chart-container')?.clientHeight)
+  expect(await height()).toBeGreaterThan(200)
+  expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
+
+  await chart.call(
+    'openChart',
+    JSON.stringify({ ...standin.control.stock({ symbolId: gold }), symbolId: Number(gold) }),
+  )
+  await chart.hasBars(500)
+  const [, , , , price] = (await chart.bars())[0]
+  await expect.poll(async () => (await chart.bars())[0][4]).not.toBe(price)
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+
 test('the look follows the host, whichever part of it changes', async () => {
   const chart = await ChartPage.open(browser, standin, { dark: true })
   const look = () =>

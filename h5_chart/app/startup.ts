@@ -13,7 +13,7 @@ import { getDeviceId, readStorage } from './storage'
 import { useChartStore } from './stores/chart'
 import { useMainStore } from './stores/main'
 import { useVarietyStore } from './stores/variety'
-import { mainPanelHeights } from './tables/chartSettings'
+import { type FullType, fullTypeOf, mainPanelHeights } from './tables/chartSettings'
 import { MarketStatus, PointState } from './tables/symbols'
 import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
 
@@ -34,7 +34,7 @@ export function appStartup(): void {
 function readSession(query: Query): void {
   const main = useMainStore()
   const { fullType, uid, token, acctId, bindId, orvToken } = query
-  if (fullType) startInFullScreen(Number(fullType) as 0 | 1 | 2)
+  if (fullType) startInFullScreen(fullTypeOf(fullType))
   if (query.Gray) main.gray = query.Gray
   if (query.Review) main.review = query.Review
   main.productId = Number(query.productId) || orvPIds[0]
@@ -57,7 +57,7 @@ function readSession(query: Query): void {
   }
 }
 
-function startInFullScreen(fullType: 0 | 1 | 2): void {
+function startInFullScreen(fullType: FullType): void {
   const chart = useChartStore()
   chart.fullStatus = fullType
   // The engine's container exists once the page is mounted.

@@ -26,7 +26,19 @@ test('ids: a device keeps its own, file names are always new', () => {
   writeStorage('deviceId', '')
   const id = getDeviceId()
   expect(id).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/)
-  expect(getDeviceId()).toBe(id)
+  for (const [stored, isKept] of [
+    [id, true],
+    ['12345', true],
+    ['Pixel 7 (5)', true],
+    ['näh\n', false],
+    ['我的手机', false],
+    ['null', false],
+  ] as const) {
+    writeStorage('deviceId', stored)
+    const used = getDeviceId()
+    expect(used === stored, stored).toBe(isKept)
+    expect(getDeviceId()).toBe(used)
+  }
   expect(randomHex32()).toMatch(/^[0-9a-f]{14}4[0-9a-f]{4}[89ab][0-9a-f]{12}$/)
 })
 

@@ -33,10 +33,19 @@ function randomUuid(): string {
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
 }
 
+/** Every request names the device in a header, and one that can't be sent would fail them all. */
+function fitsHeader(text: string): boolean {
+  try {
+    return new Headers({ id: text }).get('id') === text
+  } catch {
+    return false
+  }
+}
+
 /** Made once on a device and kept for good. */
 export function getDeviceId(): string {
-  const known = readStorage('deviceId')
-  if (known) return String(known)
+  const known = String(readStorage('deviceId') ?? '')
+  if (known && fitsHeader(known)) return known
   const id = randomUuid()
   writeStorage('deviceId', id)
   return id
@@ -52,7 +61,7 @@ export function randomHex32(): string {
   return digits.join('')
 }
 
-const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
+export const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
   Object.prototype.toString.call(value) === '[object Object]'
 
 /** A shallow copy of a plain record without some keys. */

@@ -322,7 +322,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       chart.toggleChartFull(FullType.VERTICAL)
       eventBus.emit('showFullTypeSel')
     } else {
-      chart.toggleChartFull((fullType || chart.setting.fullType) as typeof FullType.VERTICAL)
+      chart.toggleChartFull(fullType || chart.setting.fullType)
     }
   }
 

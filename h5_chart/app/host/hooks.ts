@@ -16,7 +16,7 @@ import {
 import { eventBus } from '../eventBus'
 import { QuoteSocket } from '../net/QuoteSocket'
 import type { Stock } from '../records'
-import { omitKeys } from '../storage'
+import { isPlainRecord, omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
@@ -35,6 +35,11 @@ interface Account {
   orvToken?: string
 }
 
+interface User extends Account {
+  uid: number | string
+  token: string
+}
+
 interface DataUpdate {
   lang?: string
   dark?: number | string
@@ -43,6 +48,24 @@ interface DataUpdate {
   fallColor?: string
 }
 
+/** What a host got wrong. It reads so in the log, and the page stays as it was. */
+class HostMistake extends Error {}
+
+/** The record that a host sends as JSON text, of which `isRight` knows the fields that must be there. */
+function recordIn<Fields extends object>(json: string, isRight: (given: Fields) => boolean = () => true): Fields {
+  let given: Fields | undefined
+  try {
+    given = JSON.parse(json)
+  } catch {
+    // No record either.
+  }
+  if (!isPlainRecord(given)) throw new HostMistake('This takes the JSON text of a record.')
+  if (!isRight(given)) throw new HostMistake('A field is missing, or of another type.')
+  return given
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+const isId = (value: unknown): value is number | string => isText(value) || (typeof value === 'number' && value !== 0)
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
 const withoutTokens = (value: object) => omitKeys(value, ['token', 'orvToken'])
 
@@ -68,7 +91,7 @@ export function installNativeHooks(): void {
   }
 
   function bindAccount({ acctId, bindId, orvToken }: Account): void {
-    if (!acctId || !bindId || !orvToken) return
+    if (!isId(acctId) || !isId(bindId) || !isText(orvToken)) return
     const socket = quoteSocket()
     if (orvToken !== main.orvToken) socket.updateOrvToken(orvToken)
     Object.assign(main, { orvToken, acctId, bindId })
@@ -94,7 +117,7 @@ export function installNativeHooks(): void {
   const hooks = {
     updateData(json: string): void {
       logWithTime('更新信息', json)
-      const { lang, dark, pointState, riseColor, fallColor }: DataUpdate = JSON.parse(json)
+      const { lang, dark, pointState, riseColor, fallColor } = recordIn<DataUpdate>(json)
       if (lang) main.changeLanguage(lang)
       if (pointState) main.pointState = pointState
       if (isGiven(dark)) main.dark = dark!
@@ -104,7 +127,7 @@ export function installNativeHooks(): void {
     },
 
     login(json: string): void {
-      const user: Account & { uid: number | string; token: string } = JSON.parse(json)
+      const user = recordIn<User>(json, ({ uid, token }) => isId(uid) && isText(token))
       logWithTime('登录', withoutTokens(user))
       if (Number(user.uid) === Number(main.uid) && user.token === main.token) return
       main.uid = user.uid
@@ -115,14 +138,14 @@ export function installNativeHooks(): void {
     },
 
     changeAccount(json: string): void {
-      const account: Account = JSON.parse(json)
+      const account = recordIn<Account>(json)
       logWithTime('切换账户', withoutTokens(account))
       bindAccount(account)
     },
 
     unbindAccount(json: string): void {
       logWithTime('解绑账户', json)
-      const { acctId }: Account = json ? JSON.parse(json) : {}
+      const { acctId } = json ? recordIn<Account>(json) : {}
       if (acctId && Number(acctId) !== Number(main.acctId)) return
       forgetAccount()
       Object.assign(main, { orvToken: '', acctId: '', bindId: '', accountInfo: {} })
@@ -154,23 +177,23 @@ export function installNativeHooks(): void {
     },
 
     openChart(json: string): void {
-      logWithTime('打开图表', json.slice(-loggedTail))
+      logWithTime('打开图表', String(json).slice(-loggedTail))
+      const stock = recordIn<Stock>(json, ({ symbolId }) => isId(symbolId))
       leaveChart()
       webchart_history_center.cleanAll()
-      const stock: Stock = JSON.parse(json)
-      variety.updateStock(stock, { isChange: true })
+      // Ticks name their symbol by a text.
+      variety.updateStock({ ...stock, symbolId: String(stock.symbolId) }, { isChange: true })
       eventBus.emit('createChart')
     },
 
     chartFullScreen(json: string): void {
       logWithTime('切换全屏', json)
-      const { fullType } = JSON.parse(json)
-      chart.toggleChartFull(Number(fullType) as 0 | 1 | 2, false)
+      chart.toggleChartFull(recordIn<{ fullType?: unknown }>(json).fullType, false)
     },
 
     modifyOptional(json: string): void {
       logWithTime('修改自选', json)
-      const { symbolId, selected }: Pick<Stock, 'symbolId' | 'selected'> = JSON.parse(json)
+      const { symbolId, selected } = recordIn<Pick<Stock, 'symbolId' | 'selected'>>(json)
       if (symbolId === variety.stock.symbolId) variety.stock.selected = selected
     },
 
@@ -192,5 +215,15 @@ export function installNativeHooks(): void {
       setTimeout(() => eventBus.emit('reloadChart'), reloadDelay)
     },
   }
-  Object.assign(window, hooks)
+  for (const [name, hook] of Object.entries(hooks)) {
+    const careful = (json: string) => {
+      try {
+        hook(json)
+      } catch (error) {
+        if (!(error instanceof HostMistake)) throw error
+        console.warn(`${name} was refused. ${error.message}`)
+      }
+    }
+    Object.assign(window, { [name]: careful })
+  }
 }

@@ -6,7 +6,6 @@ import { defineStore } from 'pinia'
 import { markRaw, nextTick, toRaw } from 'vue'
 import {
   atRest,
-  type FullScreenMode,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelSyncInfo,
   webChart_ToggleFullScreen,
@@ -22,6 +21,7 @@ import { DrawToolType as D, IndexType as I } from '../tables/chartObjects'
 import {
   Adjustment,
   FullType,
+  fullTypeOf,
   IndDataDisplay,
   KLineStyle,
   KLineTimeMode,
@@ -155,7 +155,7 @@ export const useChartStore = defineStore('chart', {
     crossOn: false,
     touchChart: false,
     currentTool: undefined as number | undefined,
-    fullStatus: FullType.NONE as number,
+    fullStatus: FullType.NONE as FullType,
     /** The user's charts are kept on the server and on all devices. */
     chartSync: false,
     notSupport: false,
@@ -286,7 +286,8 @@ export const useChartStore = defineStore('chart', {
       }
     },
 
-    toggleChartFull(fullType: FullScreenMode, notify = true): void {
+    toggleChartFull(wanted: unknown, notify = true): void {
+      const fullType = fullTypeOf(wanted)
       document.body.classList.remove('full', 'full-h', 'full-v')
       if (fullType === FullType.VERTICAL) document.body.classList.add('full', 'full-v')
       if (fullType === FullType.HORIZONTAL) document.body.classList.add('full', 'full-h')

@@ -9,6 +9,10 @@ export const PeriodChangeMode = { NEW_KLINE: 1, LAST_KLINE: 2, LEFT_KLINE: 3 } a
 export const OhlcDisplay = { SINGLE: 1, MULTIPLE: 2, FLOAT: 3 } as const
 export const IndDataDisplay = { NEED: 1, ALWAYS: 2 } as const
 export const FullType = { NONE: 0, VERTICAL: 1, HORIZONTAL: 2 } as const
+export type FullType = (typeof FullType)[keyof typeof FullType]
+/** A host may name one that we don't have: it counts as none. */
+export const fullTypeOf = (value: unknown): FullType =>
+  Object.values(FullType).find((type) => type === Number(value)) ?? FullType.NONE
 export const Adjustment = { NONE: 0, FORWARD: 1 } as const
 export const DeleteKind = { DRAW: 1, INDEX: 2, ALL: 3 } as const
 /** `ALL` is 4 here, not 3. */
