@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
-import { webChartSetTradingSession } from '../../webchart/engine'
+import { webChartSetTradingSession, webchartSetOriginTradingHourByTL } from '../../webchart/engine'
 import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
-import { parsePeriodName } from '../tables/periods'
+import { defaultPeriods, PeriodUnit, parsePeriodName } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
 
 afterEach(clearCharts)
@@ -40,4 +40,104 @@ test('the growing bar of a user-made period ends after its missing trading days,
   stockChart(false)
   expect(adjustCustomBarEnd(friday, 1, later, true, D3, 'main')).toBeGreaterThanOrEqual(friday)
   expect(adjustCustomBarEnd(friday, 1, later, true, D3, 'gone')).toBe(friday)
+})
+
+const weekdays = [1, 2, 3, 4, 5]
+const markets = {
+  stock: {
+    zone: 'Asia/Shanghai',
+    utc: 8,
+    days: weekdays,
+    sessions: [
+      { open: 930, close: 1130 },
+      { open: 1300, close: 1500 },
+    ],
+  },
+  // Its trading day begins on the evening before.
+  metal: {
+    zone: 'America/New_York',
+    utc: -5,
+    days: weekdays,
+    sessions: [
+      { open: 1800, close: 2400 },
+      { open: 0, close: 1700 },
+    ],
+  },
+  'around-the-clock symbol': { zone: 'UTC', utc: 0, days: [0, ...weekdays, 6], sessions: [{ open: 0, close: 2400 }] },
+}
+
+function openMarket(name: keyof typeof markets): void {
+  const { zone, utc, days, sessions } = markets[name]
+  addPanel('main')
+  const trade = Array.from({ length: 7 }, (_, weekday) => (days.includes(weekday) ? sessions : []))
+  webChartSetTradingSession('main', trade, [], utc, zone, true)
+  if (name === 'metal') webchartSetOriginTradingHourByTL({ panelName: 'main', diff: true, trade })
+}
+
+/** The end of the newest bar, which has had one unit: the service tells its end within a day, and else its start. */
+function endOfNewest(name: string, lastUnit: string, today: string): string {
+  const [t, beginTime] = [lastUnit, today].map((text) => Date.parse(`${text}Z`) / 1000)
+  const period = parsePeriodName(name)!
+  const end = period.delete
+    ? adjustCustomBarEnd(t, 1, beginTime, true, period, 'main')
+    : createdEndTime(t, period, 'main')
+  // Days end with their last second.
+  return new Date(end * 1000 + 1000).toISOString().slice(0, 16)
+}
+
+// The year's last day of trading ends its week and its month as well.
+test.each<[keyof typeof markets, Record<'close' | 'minuteBefore' | 'day' | 'week' | 'month', string>]>([
+  [
+    'stock',
+    {
+      close: '2027-12-31T07:00',
+      minuteBefore: '2027-12-31T06:59',
+      day: '2027-12-31T01:30',
+      week: '2027-12-26T16:00',
+      month: '2027-11-30T16:00',
+    },
+  ],
+  [
+    'metal',
+    {
+      close: '2027-12-31T22:00',
+      minuteBefore: '2027-12-31T21:59',
+      day: '2027-12-30T23:00',
+      week: '2027-12-26T23:00',
+      month: '2027-11-30T23:00',
+    },
+  ],
+  [
+    'around-the-clock symbol',
+    {
+      close: '2029-01-01T00:00',
+      minuteBefore: '2028-12-31T23:59',
+      day: '2028-12-31T00:00',
+      week: '2028-12-25T00:00',
+      month: '2028-12-01T00:00',
+    },
+  ],
+])('every period of a %s that ends with the same close has the same end', (market, times) => {
+  openMarket(market)
+  const starts: Readonly<Record<number, string>> = {
+    [PeriodUnit.day]: times.day,
+    [PeriodUnit.week]: times.week,
+    [PeriodUnit.month]: times.month,
+  }
+  const names = [...defaultPeriods.map(({ name }) => name), 'H12', 'D2', 'D5', 'W2', 'W5']
+  const ends = names
+    .map((name) => parsePeriodName(name)!)
+    .filter(({ peiod }) => peiod >= PeriodUnit.min)
+    .map(({ name, peiod }) => [name, endOfNewest(name, starts[peiod] ?? times.minuteBefore, times.day)])
+  expect(ends.filter(([, end]) => end !== times.close)).toEqual([])
+})
+
+test.each<[string, keyof typeof markets, string, string, string, string]>([
+  ['runs on over a break', 'stock', 'H3', '2026-03-18T02:30', '2026-03-18T01:30', '2026-03-18T06:00'],
+  ['ends by summer time', 'metal', 'MN3', '2025-12-31T23:00', '2026-01-05T23:00', '2026-03-31T21:00'],
+  ['ends by winter time', 'metal', 'MN6', '2026-06-30T22:00', '2026-07-05T22:00', '2026-12-31T22:00'],
+  ['keeps its last week whole', 'stock', 'W5', '2026-12-20T16:00', '2026-12-22T01:30', '2027-01-01T07:00'],
+])('a growing bar %s: %s, %s', (_, market, name, lastUnit, today, end) => {
+  openMarket(market)
+  expect(endOfNewest(name, lastUnit, today)).toBe(end)
 })

@@ -1,13 +1,19 @@
-/** When a bar ends: by the calendar of its exchange, and for days and longer at the close of a trading day. */
+/**
+ * When a bar ends: within a day by the hours of its exchange, and for days and longer at the close of a trading day. All
+ * periods that end with the same close end at the same time.
+ */
 import {
   addPeriods,
+  changeTimeBySpecialTimeZone,
   getPeriodDate,
   getTimeZoneByPanelName,
   instantOf,
+  type PeriodDate,
   type SessionHours,
   wallTime,
   webChart_GetPanelParamByName,
   weekdayOf,
+  yearOf,
 } from '../../webchart/engine'
 import { type Period, PeriodUnit } from '../tables/periods'
 
@@ -17,39 +23,65 @@ const daysBack = 5
 /** No market is closed for so many days in a row. */
 const longestHoliday = 14
 
+type Week = readonly (readonly SessionHours[])[]
+
 /** HHMM as ms since midnight; 2400 is the midnight that ends the day. */
 const clock = (hhmm: number) => Math.floor(hhmm / 100) * hour + (hhmm % 100) * minute
 
-function weekOf(panelName: string): { week: readonly SessionHours[][]; zone: string } | undefined {
-  const panel = webChart_GetPanelParamByName(panelName)
-  return panel && { week: panel.trading_session.ori_array, zone: panel.trading_session.timezone }
+/** The hours by the calendar in which the panel's days are reckoned: no trading day crosses midnight there. */
+function weekOf(panelName: string): Week | undefined {
+  const session = webChart_GetPanelParamByName(panelName)?.trading_session
+  return (session?.trading_across_status && session.origin_trading_hour) || session?.ori_array
+}
+
+const wallTimeOf = (time: number, panelName: string) => wallTime(getTimeZoneByPanelName(time, panelName), time)
+
+/** A time `count` units later on that calendar, past changes of its clocks too. */
+function later(time: number, count: number, unit: PeriodDate, panelName: string): number {
+  const zone = getTimeZoneByPanelName(time, panelName)
+  return changeTimeBySpecialTimeZone(addPeriods(time, count, unit, zone), panelName, zone)
 }
 
 /** The end (s) of the bar that starts at `t` (s); `t` itself when the chart is gone. */
 export function createdEndTime(t: number, { name, peiod }: Period, panelName: string): number {
-  const week = weekOf(panelName)?.week
+  const week = weekOf(panelName)
   if (!week) return t
   const start = t * second
-  const zone = getTimeZoneByPanelName(start, panelName)
-  const end = addPeriods(start, 1, getPeriodDate(name), zone)
-  if (peiod < PeriodUnit.day) return end / second
-  return lastClose(end, week, zone) / second
+  const end = later(start, 1, getPeriodDate(name), panelName)
+  if (peiod >= PeriodUnit.day) return lastClose(end, week, panelName) / second
+  const session = sessionsFrom(start, start, week, panelName)[0]
+  return (session && session.open <= start ? Math.min(end, session.close) : end) / second
 }
 
 /** The close of the last trading day before a period's end (ms); the end itself when there is none nearby. */
-function lastClose(end: number, week: readonly SessionHours[][], zone: string): number {
+function lastClose(end: number, week: Week, panelName: string): number {
+  const zone = getTimeZoneByPanelName(end, panelName)
   const endDay = Math.floor(wallTime(zone, end) / day)
   for (let back = 1; back <= daysBack; back++) {
-    const sessions = week[weekdayOf(endDay - back)]
-    const close = sessions?.at(-1)?.close
-    if (close !== undefined) return instantOf(zone, (endDay - back) * day + clock(close))
+    const close = week[weekdayOf(endDay - back)]?.at(-1)?.close
+    if (close === undefined) continue
+    // A close at midnight counts as the last second of its day, so that it names that day and not the next.
+    const time = Math.min(clock(close), day - second)
+    return changeTimeBySpecialTimeZone(instantOf(zone, (endDay - back) * day + time), panelName, zone)
   }
   return end
 }
 
+/** The sessions (ms) that are not over at `time`, on the trading day that holds `dayTime`. */
+function sessionsFrom(time: number, dayTime: number, week: Week, panelName: string) {
+  const zone = getTimeZoneByPanelName(dayTime, panelName)
+  const date = Math.floor(wallTime(zone, dayTime) / day)
+  return (week[weekdayOf(date)] ?? [])
+    .map(({ open, close }) => ({
+      open: instantOf(zone, date * day + clock(open)),
+      close: instantOf(zone, date * day + clock(close)),
+    }))
+    .filter(({ close }) => close > time)
+}
+
 /**
  * The end (s) of a bar of a user-made period. The service ends the newest bar where its data ends, so one that is still
- * growing is extended to its full count.
+ * growing is extended to its full count, but never into another trading day, or for longer units into another year.
  */
 export function adjustCustomBarEnd(
   t: number,
@@ -59,31 +91,38 @@ export function adjustCustomBarEnd(
   period: Period,
   panelName: string,
 ): number {
-  const sessions = webChart_GetPanelParamByName(panelName)?.trading_session
-  if (!sessions) return t
-  const isGrowing = isNewest && aggregated !== period.periodNum && Boolean(beginTime)
-  const missing = period.periodNum - aggregated
+  const week = weekOf(panelName)
+  if (!week) return t
+  const isWithinDay = period.peiod < PeriodUnit.day
+  const isGrowing = isNewest && beginTime && (isWithinDay ? t >= beginTime : t <= beginTime)
+  const missing = isGrowing ? period.periodNum - aggregated : 0
   const end = t * second
-
-  if (period.peiod < PeriodUnit.day) {
-    if (!isGrowing || t < beginTime!) return t
-    const grown = end + (missing / period.periodNum) * period.millisecond
-    return clampBarEnd(end - second, grown, 'day', panelName) / second
+  if (isWithinDay) {
+    return afterTrading(end, missing, period.millisecond / period.periodNum, week, panelName) / second
   }
-  let full = end
-  if (isGrowing && t <= beginTime!) {
-    const week = sessions.trading_across_status ? sessions.origin_trading_hour : sessions.ori_array
-    const units = period.peiod === PeriodUnit.day ? calendarDays(end, missing, week ?? [], panelName) : missing
-    const one = getPeriodDate(`${period.periodType}1`)
-    full = clampBarEnd(end, addPeriods(end, units, one, getTimeZoneByPanelName(end, panelName)), 'year', panelName)
-  }
+  const one = getPeriodDate(`${period.periodType}1`)
+  let units = period.peiod === PeriodUnit.day ? calendarDays(end, missing, week, panelName) : missing
+  const yearAfter = (count: number) => yearOf(wallTimeOf(later(end, count, one, panelName), panelName))
+  while (units > 0 && yearAfter(units) > yearAfter(0)) units--
   const single = { ...period, name: `${period.periodType}1`, periodNum: 1 }
-  return createdEndTime(full / second, single, panelName)
+  return createdEndTime(later(end, units, one, panelName) / second, single, panelName)
+}
+
+/** The time at which so many further units have been traded, or the close of the trading day. A unit ends with its session. */
+function afterTrading(from: number, units: number, length: number, week: Week, panelName: string): number {
+  let end = from
+  for (let i = 0; i < units; i++) {
+    // What ends at midnight is of the day before.
+    const [session] = sessionsFrom(end, from - second, week, panelName)
+    if (!session) break
+    end = Math.min(Math.max(end, session.open) + length, session.close)
+  }
+  return end
 }
 
 /** How many calendar days hold `tradingDays` trading days after a time; as many as asked for when the week has none. */
-function calendarDays(from: number, tradingDays: number, week: readonly SessionHours[][], panelName: string): number {
-  const first = Math.floor(wallTime(getTimeZoneByPanelName(from, panelName), from) / day)
+function calendarDays(from: number, tradingDays: number, week: Week, panelName: string): number {
+  const first = Math.floor(wallTimeOf(from, panelName) / day)
   let days = 0
   for (let found = 0; found < tradingDays; ) {
     days += 1
@@ -91,17 +130,4 @@ function calendarDays(from: number, tradingDays: number, week: readonly SessionH
     if (days > longestHoliday * tradingDays) return tradingDays
   }
   return days
-}
-
-/** Keeps a bar's end inside the day or year in which the bar starts, by the exchange's calendar. */
-function clampBarEnd(start: number, end: number, unit: 'day' | 'year', panelName: string): number {
-  const zone = getTimeZoneByPanelName(start, panelName)
-  const [startWall, endWall] = [wallTime(zone, start), wallTime(zone, end)]
-  const yearOf = (wall: number) => new Date(wall).getUTCFullYear()
-  if (unit === 'year') {
-    if (yearOf(startWall) === yearOf(endWall)) return end
-    return instantOf(zone, Date.UTC(yearOf(startWall) + 1, 0)) - 1
-  }
-  const startDay = Math.floor(startWall / day)
-  return startDay === Math.floor(endWall / day) ? end : instantOf(zone, (startDay + 1) * day) - 1
 }

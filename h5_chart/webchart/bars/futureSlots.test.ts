@@ -98,7 +98,7 @@ it.each<Case & { zone: string; utc: number; trade: string; diff: boolean }>([
     diff: false,
     period: 'H1',
     bar: '2024-03-05 01:15 - 02:15',
-    slots: ['2024-03-05 02:15 - 03:30', '2024-03-05 09:15 - 10:15'],
+    slots: ['2024-03-05 02:15 - 03:00', '2024-03-05 09:15 - 10:15'],
   },
   {
     zone: 'Asia/Hong_Kong',
@@ -244,8 +244,8 @@ it.each<Case & { zone: string; week: SessionHours[][] }>([
     week: mondayToFriday('0915-1530'),
     period: 'H1',
     bar: '2024-03-08 13:15 - 14:15',
-    // An hour that the close cuts short runs on to the next full hour.
-    slots: ['2024-03-08 14:15 - 15:15', '2024-03-08 15:15 - 16:00', '2024-03-11 09:15 - 10:15'],
+    // The close cuts the last hour short.
+    slots: ['2024-03-08 14:15 - 15:15', '2024-03-08 15:15 - 15:30', '2024-03-11 09:15 - 10:15'],
   },
   {
     zone: 'Asia/Kathmandu',

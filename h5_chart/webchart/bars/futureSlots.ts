@@ -83,7 +83,7 @@ export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelPara
   const spansBreaks = getCustomPeriodStatus(panel.period)
   switch (u) {
     case 'MN':
-      return monthSlots(walk).map(({ s, e }) => ({ s, e: corrected(e) }))
+      return monthSlots(walk).map(({ s, e }) => ({ s: corrected(s), e: corrected(e) }))
     case 'W':
       return weekSlots(walk).map(({ s, e }) => ({ s: corrected(s), e: corrected(e) }))
     case 'D':

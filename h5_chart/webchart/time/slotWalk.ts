@@ -4,7 +4,7 @@
  */
 import type { SessionHours, TimeSlot } from '../state/records'
 import { dayOf, monthOf, startOfMonth, startOfYear, weekdayOf, yearOf } from './dates'
-import { DAY, HOUR, MINUTE, SECOND, WEEK } from './lengths'
+import { DAY, MINUTE, SECOND, WEEK } from './lengths'
 import { timeToMinutes } from './sessions'
 import { groupUnits, type Stretch } from './slotGroups'
 import { instantOf, wallTime } from './zoneOffsets'
@@ -28,8 +28,8 @@ const hasSessions = (week: SlotWalk['week']) => week.some((sessions) => sessions
 const timeOfDay = (time: number) => timeToMinutes(time) * MINUTE
 
 /**
- * Seconds, minutes and hours. No slot spans two days; one that `spansBreaks` runs on over the breaks within a day. A last
- * hour that isn't full runs on to the next full hour, other units end at the close.
+ * Seconds, minutes and hours. No slot spans two days; one that `spansBreaks` runs on over the breaks within a day. The last
+ * one ends at the close, full or not.
  */
 export function intradaySlots(walk: SlotWalk, unit: number, spansBreaks: boolean): TimeSlot[] {
   const { after, zone, week, count, wanted } = walk
@@ -39,12 +39,9 @@ export function intradaySlots(walk: SlotWalk, unit: number, spansBreaks: boolean
   const firstDay = dayOf(wallTime(zone, after.te))
 
   const stretchOf = (day: number, session: SessionHours): Stretch => {
-    const closeTime = day * DAY + timeOfDay(session.close)
-    const close = instantOf(zone, closeTime)
+    const close = instantOf(zone, day * DAY + timeOfDay(session.close))
     const start = Math.max(instantOf(zone, day * DAY + timeOfDay(session.open)), begin)
-    const isFull = (close - start) % unit === 0
-    const end = unit === HOUR && !isFull ? instantOf(zone, closeTime - (closeTime % HOUR) + HOUR) : close
-    return { start, units: Math.ceil((close - start) / unit), end }
+    return { start, units: Math.ceil((close - start) / unit), end: close }
   }
 
   for (let day = firstDay; day < firstDay + longestIntradayWalk; day++) {
