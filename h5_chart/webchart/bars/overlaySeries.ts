@@ -6,6 +6,7 @@ import { engine } from '../state/engine'
 import type { _PanelParam, TimeSlot } from '../state/records'
 import { changeSince, getPointObj, webChart_GetSuperpositionPoints } from './barStore'
 import { getTimestampInPanel } from './futureSlots'
+import { mergeBars } from './mergeBars'
 
 /** Adds a page of bars in their array form: behind the oldest bar with `type` 0, else in front of the newest. */
 export function webChart_addSuperpositionPoints(
@@ -14,11 +15,8 @@ export function webChart_addSuperpositionPoints(
   points: readonly (readonly number[])[],
   type?: number,
 ): void {
-  const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
-  const page = points.map(getPointObj)
-  if (type === 0) bars.push(...page)
-  else bars.unshift(...page)
-  bars.sort((a, b) => b.t - a.t)
+  if (points.length === 0) return
+  mergeBars(webChart_GetSuperpositionPoints(panel.name, symbolId), points.map(getPointObj), type === 0, true)
   engine.need_refresh = true
 }
 

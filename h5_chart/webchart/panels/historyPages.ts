@@ -2,6 +2,7 @@
 import { countMergedPage, findBarIndexByTime, isTickPeriod, webChart_GetPanelPoints } from '../bars/barStore'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { _set_panel_default_newPrice_options } from '../bars/lastPrice'
+import { mergeBars } from '../bars/mergeBars'
 import { anchorBrushStroke } from '../objects/drawObj'
 import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
@@ -42,34 +43,12 @@ export function webChart_addPoints(
 const isInside = (bars: readonly KLinePoint[], page: readonly KLinePoint[]): boolean =>
   page[0].te <= bars[0].te && page[page.length - 1].t >= bars[bars.length - 1].t
 
-/** In place. Of two bars with one start the stored one wins over an older page, the page's over a stored one else. */
 function mergePage(bars: KLinePoint[], page: KLinePoint[], isOlder: boolean, isTick: boolean): void {
   // The caller counts on this: its list tells how many bars were added.
   if (isOlder && bars.at(-1)?.t === page[0].t) page.shift()
   if (page.length === 0) return
   if (!isOlder && isTick) dropRepeatedTicks(bars, page)
-
-  const added = inOrder(page, isTick)
-  const begin = findBarIndexByTime(bars, added[0].t)
-  const end = findBarIndexByTime(bars, added[added.length - 1].t - 1)
-  const overlapped = bars.splice(begin, end - begin)
-  if (overlapped.length === 0) insertBars(bars, begin, added)
-  else insertBars(bars, begin, inOrder(isOlder ? [...overlapped, ...added] : [...added, ...overlapped], isTick))
-}
-
-/** Newest first, and of several bars with one start the first; ticks all stay. The list itself where it is so already. */
-function inOrder(bars: readonly KLinePoint[], isTick: boolean): readonly KLinePoint[] {
-  if (bars.every((bar, i) => i === 0 || bars[i - 1].t > bar.t)) return bars
-  const sorted = [...bars].sort((a, b) => b.t - a.t)
-  return isTick ? sorted : sorted.filter((bar, i) => i === 0 || sorted[i - 1].t !== bar.t)
-}
-
-/** In portions, since a call takes only so many arguments. */
-function insertBars(bars: KLinePoint[], index: number, added: readonly KLinePoint[]): void {
-  const portion = 10_000
-  for (let end = added.length; end > 0; end -= portion) {
-    bars.splice(index, 0, ...added.slice(Math.max(end - portion, 0), end))
-  }
+  mergeBars(bars, page, isOlder, isTick)
 }
 
 /** Several ticks may share a time, so repeated ones are told by their number: as many as the page has, from its oldest on. */
