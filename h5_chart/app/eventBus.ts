@@ -27,6 +27,8 @@ export interface PageEvents {
   cancelGetKLineData: []
   clearIndexData: []
   showFullTypeSel: []
+  /** The specification of the symbol on show is wanted. */
+  chart_showSpecification: []
 
   // What the services push
   quote_tick_socket: [tick: Tick]

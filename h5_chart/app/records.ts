@@ -69,6 +69,8 @@ export type Stock = Partial<TickRecord> & {
   uniqueCode?: string
   name?: string
   stockName?: string
+  /** One address, two for a pair; some may be empty. */
+  logoUrl?: string[]
   symbolType?: number
   digits?: number
   selected?: boolean | number

@@ -24,6 +24,9 @@ const byteHex = (value: number) => Math.round(value).toString(16).padStart(2, '0
 
 export const colorRgbToHex = ({ r, g, b }: Rgb): string => `#${byteHex(r)}${byteHex(g)}${byteHex(b)}`
 
+/** "#rrggbb" and an opacity in percent as one text, "#rrggbbaa". */
+export const withOpacity = (hex: string, alpha: number): string => hex + byteHex((255 * alpha) / 100)
+
 /** Six digits, with or without "#"; nothing for any other text. */
 export function colorHexToRgb(text: string): Rgb | undefined {
   const digits = /^#?([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(text)

@@ -7,3 +7,5 @@ const exact = (value: Operand) => new Decimal(value || 0)
 
 export const DecimalAdd = (a: Operand, b: Operand): number => exact(a).plus(exact(b)).toNumber()
 export const DecimalSub = (a: Operand, b: Operand): number => exact(a).minus(exact(b)).toNumber()
+/** The remainder has the sign of `a`; it is 0 when either is missing or 0. */
+export const DecimalModulo = (a: Operand, b: Operand): number => (a && b ? exact(a).modulo(exact(b)).toNumber() : 0)

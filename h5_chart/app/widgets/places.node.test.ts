@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { placeDropdown, placeSelector, placeTip } from './places'
+
+const window = { width: 390, height: 700 }
+const at = (left: number, top: number, width = 100, height = 40) => ({
+  left,
+  top,
+  right: left + width,
+  bottom: top + height,
+})
+
+test('a list opens where it fits, and takes the larger side when it fits nowhere', () => {
+  const menu = { width: 200, height: 160 }
+  const long = { width: 200, height: 900 }
+  expect(placeDropdown(at(10, 100), menu, window)).toEqual({ left: 10, top: 146 })
+  expect(placeDropdown(at(280, 600), menu, window)).toEqual({ right: 10, bottom: 106 })
+  expect(placeDropdown(at(280, 500), long, window)).toEqual({ right: 10, bottom: 206, maxHeight: 494 })
+  // Both sides alike, and too small: it stays where it is.
+  expect(placeDropdown(at(280, 330), long, window)).toBeUndefined()
+
+  expect(placeSelector(at(10, 100), menu, window)).toEqual({ left: 10, top: 144, minWidth: 100, maxHeight: 240 })
+  expect(placeSelector(at(280, 500), long, window)).toMatchObject({ left: 186, bottom: 204, maxHeight: 240 })
+  expect(placeSelector(at(10, 120), long, { width: 390, height: 300 })).toMatchObject({ top: 164, maxHeight: 136 })
+})
+
+test('a tip points at the middle of its anchor and stays inside the window', () => {
+  expect(placeTip(at(100, 0), 120, 390, 4, false)).toEqual({ arrow: 142, margin: 86 })
+  expect(placeTip(at(5, 0, 10), 120, 390, 4, false)).toEqual({ arrow: 16, margin: 0 })
+  expect(placeTip(at(370, 0, 20), 120, 390, 4, false)).toEqual({ arrow: 372, margin: 262 })
+  // In Arabic the bubble is placed from the right.
+  expect(placeTip(at(370, 0, 20), 120, 390, 4, true)).toEqual({ arrow: 372, margin: 0 })
+})

@@ -1,0 +1,76 @@
+/** Where lists and tips go that float beside what opened them: pure geometry, in px of the window. */
+
+export interface Rect {
+  readonly left: number
+  readonly right: number
+  readonly top: number
+  readonly bottom: number
+}
+export interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+/** A side that isn't given is free. */
+export interface ListPlace {
+  left?: number
+  right?: number
+  top?: number
+  bottom?: number
+  maxHeight?: number
+  minWidth?: number
+}
+
+/** Below its opener when the list fits there, else above; a list that fits nowhere takes the larger side, or stays. */
+function placeVertically(opener: Rect, need: number, window: Size, gap: number): ListPlace | undefined {
+  const above = opener.top - gap
+  const below = window.height - opener.bottom - gap
+  const fitsNowhere = need > above && need > below
+  const maxHeight = fitsNowhere ? Math.max(above, below) : undefined
+  if (need <= below || (fitsNowhere && below > above)) return { top: opener.bottom + gap, maxHeight }
+  if (need <= above || (fitsNowhere && above > below)) return { bottom: window.height - opener.top + gap, maxHeight }
+  return undefined
+}
+
+const dropdownGap = 6
+/** The list ends with its title, unless that stands too close to the window's left edge. */
+export function placeDropdown(title: Rect, list: Size, window: Size): ListPlace | undefined {
+  const vertical = placeVertically(title, list.height + 8, window, dropdownGap)
+  const horizontal = title.right < list.width + 40 ? { left: title.left } : { right: window.width - title.right }
+  return vertical && { ...horizontal, ...vertical }
+}
+
+const selectorGap = 4
+const selectorHeight = 240
+/** The list begins with its field and is no narrower, unless it would leave the window. */
+export function placeSelector(field: Rect, list: Size, window: Size): ListPlace | undefined {
+  const vertical = placeVertically(field, Math.min(list.height, selectorHeight), window, selectorGap)
+  const minWidth = field.right - field.left
+  const width = Math.max(list.width, minWidth)
+  const left = field.left + width > window.width ? window.width - width - selectorGap : field.left
+  return vertical && { left, minWidth, ...vertical, maxHeight: vertical.maxHeight ?? selectorHeight }
+}
+
+export interface TipPlace {
+  /** The arrow's left edge in the window. */
+  readonly arrow: number
+  /** The bubble's margin at its leading side. */
+  readonly margin: number
+}
+
+const arrowHalf = 8
+const arrowEdge = 16
+/** Centred on its anchor, but inside the window, which the tip's layer fills up to its padding. */
+export function placeTip(
+  anchor: Rect,
+  bubbleWidth: number,
+  windowWidth: number,
+  padding: number,
+  isRtl: boolean,
+): TipPlace {
+  const centre = (anchor.left + anchor.right) / 2
+  const fromEdge = isRtl ? windowWidth - centre : centre
+  const room = windowWidth - bubbleWidth - 2 * padding
+  const margin = Math.min(Math.max(fromEdge - bubbleWidth / 2 - padding, 0), room)
+  return { arrow: Math.max(centre - arrowHalf, arrowEdge), margin }
+}
