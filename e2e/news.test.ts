@@ -137,6 +137,34 @@ test('an opinion: a finger reads its price line, a quote closes it at its target
   await page.close()
 })
 
+test('the picture of a dark Arabic card shows its shortened name, on the ground of the page', async () => {
+  const news = opinion(8)
+  const stockInfo = { ...news.stockInfo!, stockName: 'اليورو '.repeat(9) }
+  const page = await open('opinion', { news: { ...news, stockInfo }, langId: 8, dark: 1 })
+  await host(page, 'clickShear')
+  await expect.poll(() => page.said.at(-1)?.type).toBe('shearAnalyst')
+  const { corner, lettering } = await page.evaluate(
+    async (source) => {
+      const image = new Image()
+      image.src = source
+      await image.decode()
+      const context = document.createElement('canvas').getContext('2d')!
+      Object.assign(context.canvas, { width: image.width, height: image.height })
+      context.drawImage(image, 0, 0)
+      const rectangle = (selector: string) => document.querySelector(selector)!.getBoundingClientRect()
+      const [card, name] = [rectangle('.news_qua_box'), rectangle('.news_qua_top .name')]
+      const [x, y] = [(name.left - card.left) * 2, (name.top - card.top) * 2]
+      const { data } = context.getImageData(x, y, name.width * 2, name.height * 2)
+      const white = data.filter((value, i) => i % 4 === 0 && value > 200).length
+      return { corner: [...context.getImageData(0, 0, 1, 1).data], lettering: white / (data.length / 4) }
+    },
+    String(page.said.at(-1)!.payload!.shearUrl),
+  )
+  expect(corner).toEqual([0x11, 0x12, 0x14, 255])
+  expect(lettering).toBeGreaterThan(0.02)
+  await page.close()
+})
+
 test('every language fits the narrowest phone at the largest font, also with an unruly article', async () => {
   const unruly = `<p>${'wide'.repeat(80)}</p><table width="2000"><tr>${'<td>cell</td>'.repeat(9)}</tr></table>
     <pre>${'code '.repeat(60)}</pre><img src="samples/gold.svg" width="3000"><div style="width: 4000px">x</div></div></div>`

@@ -76,7 +76,7 @@ function topRow(order: AnalystOrder, langId: number): HTMLElement {
     el(
       'span',
       'name app_stock',
-      { 'data-symbol': order.symbol, 'data-mainType': order.mainType, 'data-id': order.stockId },
+      { 'data-symbol': order.symbol, 'data-mainType': order.mainType, 'data-id': order.stockId, dir: 'auto' },
       name,
     ),
     div(

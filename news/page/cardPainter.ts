@@ -12,7 +12,26 @@ Promise.allSettled ??= ((promises: Iterable<unknown>) =>
     ),
   )) as typeof Promise.allSettled
 
+/** The painter loses a name that it must shorten itself where reading begins on the right. */
+function shortenName(name: HTMLElement): void {
+  const characters = Array.from(name.textContent)
+  while (characters.length > 0 && name.scrollWidth > name.clientWidth) {
+    characters.pop()
+    name.textContent = `${characters.join('')}…`
+  }
+  name.style.textOverflow = 'clip'
+}
+
 const paintCard = (card: HTMLElement) =>
-  html2canvas(card, { scale: 2, useCORS: true, width: card.offsetWidth, height: card.offsetHeight, logging: false })
+  html2canvas(card, {
+    scale: 2,
+    useCORS: true,
+    width: card.offsetWidth,
+    height: card.offsetHeight,
+    logging: false,
+    // The card's corners are round: behind them lies the page.
+    backgroundColor: getComputedStyle(document.body).backgroundColor,
+    onclone: (_, copy) => shortenName(copy.querySelector<HTMLElement>('.news_qua_top .name')!),
+  })
 
 Object.assign(window, { paintCard })
