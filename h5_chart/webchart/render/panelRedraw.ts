@@ -15,6 +15,7 @@ import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { paintLayer } from '../objects/guard'
 import { drawIndexs } from '../objects/indicatorUpdates'
 import { kLineRenderers } from '../objects/kinds'
+import { forgetHits } from '../objects/toolCache'
 import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
@@ -102,6 +103,7 @@ function drawObject(ctx: Context, panel: _PanelParam, obj: DrawObj, { bars, firs
   if (isKLineDrawObj(obj)) drawSeries(ctx, panel, bars, obj)
   else if (isIndexType(obj) || isKLineEvent(obj)) drawIndexs(ctx, panel, obj, first, last)
   else if (convertPanelIdxPrice2PanelXy(obj, panel)) drawTools(ctx, obj, panel)
+  else forgetHits(obj)
 }
 
 /** Paints the bars in the way that the panel shows them. */

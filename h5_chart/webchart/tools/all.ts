@@ -1,5 +1,6 @@
 /** Every drawing tool. Each registers itself; their names come to the page with them. */
 export * from './channel_equidistant'
+export * from './channel_regression'
 export * from './channel_sloped'
 export * from './curves'
 export * from './pitchforks'

@@ -16,14 +16,14 @@ export function recordLines({ name }: ChartObject, lines: readonly MouseLine[]):
 
 /** A hit tells in `edit_status` that a drag moves the whole drawing. */
 export function isOnRecordedLine(x: number, y: number, drawing: ChartObject): boolean {
-  const isHit = linesOf(drawing).some(([p1, p2, width]) =>
+  const isHit = recordedLines(drawing).some(([p1, p2, width]) =>
     _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, width ?? 1),
   )
   if (isHit) drawing.edit_status = 'move'
   return isHit
 }
 
-function linesOf({ name }: ChartObject): readonly MouseLine[] {
+export function recordedLines({ name }: ChartObject): readonly MouseLine[] {
   const record = _tool_drawData_cache[name]
   return hasLines(record) ? record.mouseList : []
 }
