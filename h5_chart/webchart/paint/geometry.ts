@@ -142,6 +142,19 @@ export function pastArea(start: Point, through: Point, { left, top, right, botto
   return isAhead ? end : start
 }
 
+/**
+ * Where the ray from `start` through `through` meets the farthest border line of an area: the triangle between two such rays
+ * covers all that the area shows between them. One that goes away from the area ends at `through`.
+ */
+export function farEndOfRay(start: Point, through: Point, { left, top, right, bottom }: Area): Point {
+  const [dx, dy] = [through.x - start.x, through.y - start.y]
+  // In lengths from `start` to `through`.
+  const toSide = dx === 0 ? 0 : ((dx < 0 ? left : right) - start.x) / dx
+  const toTopOrBottom = dy === 0 ? 0 : ((dy < 0 ? top : bottom) - start.y) / dy
+  const end = Math.max(toSide, toTopOrBottom)
+  return end > 0 ? { x: start.x + end * dx, y: start.y + end * dy } : through
+}
+
 /** The foot of the perpendicular from `c` onto the line through `a` and `b`. */
 export function footOfPerpendicular(a: Point, b: Point, c: Point): Point {
   const [dx, dy] = [b.x - a.x, b.y - a.y]

@@ -1,4 +1,4 @@
-/** Straight strokes and fills in the style of a drawing. */
+/** Strokes and fills in the style of a drawing or of one of its levels. */
 import { colorFrom16toRgba } from '../paint/colours'
 import { crispPen } from '../paint/crisp'
 import type { HitSegment } from '../paint/hit'
@@ -47,6 +47,14 @@ export function setPen(ctx: Context, { lineColor, lineStyle, lineWidth }: LineSt
   const width = lineWidth ?? 1
   setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: width })
   setLineStyle(ctx, lineStyle || webChart_LineType.SOLID, width)
+}
+
+/** Strokes what `trace` adds to the path. */
+export function strokeCurve(ctx: Context, style: LineStyle, trace: () => void): void {
+  setPen(ctx, style)
+  ctx.beginPath()
+  trace()
+  ctx.stroke()
 }
 
 /** Fills the space between two lines that run the same way, or within the one. */

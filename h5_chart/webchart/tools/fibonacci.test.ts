@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
+import type { HitSegment } from '../paint/hit'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { _drawObjArray } from '../state/engine'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedPanel } from '../testing/paintedPanel'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import './fibonacci_arc'
+import { retracementLines } from './fibonacci_callback'
+import { channelLine, extendLine } from './fibonacci_channel'
+import { pitchfanPair } from './fibonacci_fanshaped'
+import { timeZoneLines } from './fibonacci_time'
+import { timeGrid } from './fibonaccifi_angle_line'
+
+const area = { left: 0, top: 0, right: 300, bottom: 200 }
+const at = (...places: [x: number, y: number][]): Point[] => places.map(([x, y]) => ({ x, y }))
+const numbers = (points: readonly Point[]) => points.flatMap(({ x, y }) => [x, y])
+
+const plain = { extendLeft: false, extendRight: false, overturn: false }
+const move = at([100, 50], [60, 150])
+test.each([
+  ['lies on the end of the move, and 1 on its start', move, plain, [60, 150, 100, 150], [60, 50, 100, 50]],
+  ['lies on the start when turned round', move, { ...plain, overturn: true }, [60, 50, 100, 50], [60, 150, 100, 150]],
+  [
+    'reaches the borders',
+    move,
+    { ...plain, extendLeft: true, extendRight: true },
+    [0, 150, 300, 150],
+    [0, 50, 300, 50],
+  ],
+  ['lies on a third point', [...move, ...at([90, 80])], plain, [60, 80, 90, 80], [60, 180, 90, 180]],
+  [
+    'lies on a third point, turned round',
+    [...move, ...at([90, 80])],
+    { ...plain, overturn: true },
+    [60, 80, 90, 80],
+    [60, -20, 90, -20],
+  ],
+])('ratio 0 of a retracement %s', (_case, points, options, zero, one) => {
+  expect(retracementLines(points, [0, 1], options, area).map(numbers)).toEqual([zero, one])
+})
+
+test('time zones count from the first point, or from a third one', () => {
+  const xOf = (points: Point[]) => timeZoneLines(points, [0, 1, 3], area).map(([{ x }]) => x)
+  expect(xOf(at([20, 0], [50, 0]))).toEqual([20, 50, 110])
+  expect(xOf(at([20, 0], [50, 0], [200, 0]))).toEqual([200, 230, 290])
+})
+
+test('a Fibonacci channel runs through the third point at ratio 1, and goes on beyond the end that is asked for', () => {
+  const line = channelLine(at([200, 100], [100, 50], [200, 140]), 1)
+  expect(numbers(line)).toEqual([200, 140, 100, 90])
+  const left = { extendLeft: true, extendRight: false }
+  // "Left" is the side of the first point, wherever that lies.
+  expect(numbers(extendLine(line, left, area))).toEqual([300, 190, 100, 90])
+  const [upright, still] = [at([40, 50], [40, 90]), at([40, 50], [40, 50])] as unknown as HitSegment[]
+  expect(numbers(extendLine(upright, left, area))).toEqual([40, 0, 40, 90])
+  expect(numbers(extendLine(still, left, area))).toEqual([40, 50, 40, 50])
+})
+
+test('the rays of a pitchfan stand in pairs about the middle of its last two points', () => {
+  expect(numbers(pitchfanPair(at([0, 0], [100, 20], [100, 60]), 0.5))).toEqual([100, 30, 100, 50])
+})
+
+test('the time levels of a Fibonacci fan stand on whole bars', () => {
+  const xOf = (width: number, levels: number[]) =>
+    timeGrid(at([100, 0], [100 + width, 90]), levels, 10).map(([{ x }]) => x)
+  expect(xOf(100, [0, 0.25, 0.382, 1])).toEqual([200, 170, 160, 100])
+  expect(xOf(-50, [0.5])).toEqual([70])
+})
+
+let panel: _PanelParam
+beforeEach(() => {
+  panel = addPaintedPanel('main', makeBars(400), { wItem: 5, stock: { symbolId: 'S' } })
+  webChart_RedrawPanel(panel)
+})
+afterEach(() => {
+  panel.offscreenCanvas.remove()
+  clearCharts()
+})
+
+/** A drawing at rest through bars and prices, painted with its chart. */
+function add(type: number, places: [index: number, price: number][], options: Partial<DrawObj> = {}): DrawObj {
+  const drawing = createNewDrawingObj(type, panel)
+  const bars = makeBars(400)
+  const points = places.map(([index, yPrice]) => ({ x: 0, y: 0, t: bars[index].t, yPrice, ing: 0 }))
+  Object.assign(drawing, { points, status: webChart_DrawObjStatus.normal }, options)
+  _drawObjArray.push(drawing)
+  webChart_RedrawPanel(panel)
+  return drawing
+}
+
+test('Fibonacci arcs are taken by their lines on their own side, and erased by all that they fill', () => {
+  const arcs = add(T.FIBONACCI_ARC, [
+    [40, 105],
+    [30, 100],
+  ])
+  const [{ x, y }, end] = arcs.points
+  const radius = Math.hypot(end.x - x, end.y - y)
+  // Low on the left, where no text stands.
+  const hits = (share: number, side = 1) => {
+    const place = [x - 0.98 * share * radius, y + 0.2 * side * share * radius] as const
+    return [isMouseInSomeObj(arcs, ...place, panel), getMouseInDrawObj(...place, panel) === arcs]
+  }
+  expect([hits(1), hits(0.9), hits(1, -1)]).toEqual([
+    [true, true],
+    [false, true],
+    [false, false],
+  ])
+})
