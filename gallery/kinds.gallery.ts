@@ -22,11 +22,11 @@ import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { kLineEventType, webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
-import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
+import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/all'
 import '../h5_chart/webchart/tools/all'
 
-const names = new Map(Object.entries(webChart_ToolType).map(([name, code]) => [code as number, name]))
+const names = new Map(Object.entries(T).map(([name, code]) => [code as number, name]))
 const columns = 6
 const cell = { width: 260, height: 310 }
 const titleHeight = 16
@@ -43,7 +43,14 @@ const places: readonly (readonly [bar: number, y: number])[] = [
   [2, 30],
 ]
 /** What a tool needs besides its points. */
-const extras: Readonly<Record<number, Partial<DrawObj>>> = {}
+const extras: Readonly<Record<number, Partial<DrawObj>>> = {
+  [T.TEXT]: { value: 'It has held twice here, and the volume falls' },
+  [T.ANCHORED_TEXT]: { value: 'قناة صاعدة\nvery wide 📈', showBorder: true },
+  [T.CALLOUT]: { value: 'Breakout' },
+  [T.COMMENT]: { value: 'Too early 🤔' },
+  [T.PRICE_NOTE]: { commentchecked: true, comment: 'my target' },
+  [T.SIGNPOST]: { value: 'Fed' },
+}
 
 const symbolId = 'S'
 let bars: KLinePoint[]
@@ -58,7 +65,7 @@ function openChart(): _PanelParam {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId }, period: 'H1' })
   panelPointsMap.main = bars.map((bar) => ({ ...bar }))
   const place = { belong: 'main', draw_where: 'main', y_control: 'main' }
-  _drawObjArray.push(Object.assign(createNewDrawingObj(webChart_ToolType.KLINE, panel), place))
+  _drawObjArray.push(Object.assign(createNewDrawingObj(T.KLINE, panel), place))
   webChart_refresh_now(panel)
   return panel
 }
@@ -72,7 +79,7 @@ function addEvents(panel: _PanelParam): void {
 }
 
 async function addIndicator(code: number, panel: _PanelParam): Promise<void> {
-  if (code === webChart_ToolType.KLINE_EVENT) {
+  if (code === T.KLINE_EVENT) {
     addEvents(panel)
     return
   }

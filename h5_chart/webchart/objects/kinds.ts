@@ -3,7 +3,7 @@
  * itself here by its codes; redraw, live update, legend, hit test and eraser look it up. A new kind is one new file and
  * one line.
  */
-import type { _PanelParam, Drawing, DrawObj, NewDataDetail, Point, VisibleBar } from '../state/records'
+import type { _PanelParam, Drawing, DrawObj, NewDataDetail, VisibleBar } from '../state/records'
 import type { IndexNewDataType } from '../vocabulary/enumerations'
 
 type Context = CanvasRenderingContext2D
@@ -52,8 +52,6 @@ export interface DrawTool<Options = unknown> {
   isMouseIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
   /** The eraser's own test; without one, `isMouseIn` serves. */
   isEraserIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
-  /** Where the editor of its text stands. */
-  editorPlace?(drawing: Drawing<Options>, panel: _PanelParam): Point
   drawFinish?(drawing: Drawing<Options>, panel: _PanelParam): void
   /** Tools that compute data from the bars: after a page of bars came, and after the newest bar changed. */
   reCalc?(drawing: Drawing<Options>, panel: _PanelParam): void

@@ -49,7 +49,7 @@ export function getPaddingSize(padding: number | readonly number[] = 0) {
 }
 
 const fontOf = ({ fontSize = 12, Bold, Italic }: TextStyle): string =>
-  `${Italic ? 'italic' : 'normal'} ${Bold ? 'bold' : 400} ${fontSize}px Arial`
+  `${Italic ? 'italic' : 'normal'} ${Bold ? 'bold' : 400} ${fontSize}px Arial, sans-serif`
 
 const lineHeightOf = ({ fontSize = 12, lineSpace = 0 }: TextStyle): number => Number(fontSize) + Number(lineSpace)
 

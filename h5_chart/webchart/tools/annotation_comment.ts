@@ -1,0 +1,29 @@
+/** The comment: a speech bubble that stands on its point. */
+import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { recordHits } from '../paint/hit'
+import { _draw_all_inflextion_point } from '../paint/primitives'
+import { traceBox } from '../paint/speechBox'
+import { canvasFillText, getTextareaSize } from '../paint/textBox'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boxAt, paintBox, shownText, type TextOptions } from './textDrawing'
+import { layFieldOver } from './textEditor'
+
+const comment: DrawTool<TextOptions> = {
+  draw(ctx, drawing, panel) {
+    const [{ x, y }] = drawing.points
+    const { text, colour } = shownText(drawing)
+    const corner = { x, y: y - getTextareaSize(text, drawing).clientHeight }
+    if (drawing.isEditing) {
+      layFieldOver(drawing, panel, corner)
+      return
+    }
+    const box = boxAt(corner, text, drawing)
+    traceBox(ctx, box, drawing.borderRadiusList)
+    paintBox(ctx, drawing)
+    _draw_all_inflextion_point(ctx, drawing)
+    canvasFillText(ctx, box.x, box.y, text, drawing, colour)
+    recordHits(drawing, [box])
+  },
+}
+
+drawToolModules.register([webChart_ToolType.COMMENT], comment)

@@ -1,0 +1,37 @@
+/** The price label: the price at its point, in a box with a spike down to it. */
+import { getValueByY } from '../axes/priceScale'
+import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { recordHits } from '../paint/hit'
+import { _draw_all_inflextion_point } from '../paint/primitives'
+import { traceBox } from '../paint/speechBox'
+import { canvasFillText } from '../paint/textBox'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { type BoxedText, boxAt, paintBox } from './textDrawing'
+
+/** px from the point up to the first line's foot. */
+const rise = 30
+
+const priceLabel: DrawTool<BoxedText> = {
+  draw(ctx, drawing, panel) {
+    const [{ x, y }] = drawing.points
+    const { fontSize = 12, borderRadiusList: radii = [] } = drawing
+    const price = getValueByY(y, panel)
+    const box = boxAt({ x, y: y - rise - fontSize }, price, drawing)
+    const bottom = box.y + box.height
+    const start = x + (radii[3] ?? 0)
+    const spike = [
+      { x: start + 12, y: bottom },
+      { x: x + 4, y: y - 4 },
+      { x: x + 2.5, y: y - 2 },
+      { x: x + 2, y: y - 4 },
+      { x: start + 4, y: bottom },
+    ]
+    traceBox(ctx, box, radii, radii.length > 0 ? { side: 4, path: spike } : undefined)
+    paintBox(ctx, drawing)
+    _draw_all_inflextion_point(ctx, drawing)
+    canvasFillText(ctx, box.x, box.y, price, drawing)
+    recordHits(drawing, [box])
+  },
+}
+
+drawToolModules.register([webChart_ToolType.PRICE_LABEL], priceLabel)

@@ -1,0 +1,64 @@
+/** The signpost: a text over or under a bar, on a stem from the bar's high or low. */
+import { getYaxisValue } from '../axes/priceScale'
+import { getElementByX } from '../axes/viewport'
+import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { plotArea } from '../paint/geometry'
+import { type HitSegment, recordHits } from '../paint/hit'
+import { _draw_single_inflection_point } from '../paint/primitives'
+import { canvasFillText, getTextareaSize } from '../paint/textBox'
+import type { _PanelParam, Point } from '../state/records'
+import { webChartPanelType } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { strokeSegments } from './strokes'
+import { boxAt, hintOf, paintBox, type TextOptions } from './textDrawing'
+import { layFieldOver } from './textEditor'
+
+/** Where the stem begins and ends, and the top of a box of this height at its end. */
+interface Post {
+  readonly start: number
+  readonly end: number
+  readonly top: number
+}
+
+/** `high` and `low`: the rows of the bar's ends. The box goes as far as the point, and never covers the bar. */
+export function postAtBar(y: number, height: number, high: number, low: number): Post {
+  if (y > low) {
+    const end = Math.max(low, y - height)
+    return { start: low, end, top: end }
+  }
+  const end = Math.min(high, y + height)
+  return { start: high, end, top: end - height }
+}
+
+/** Without a bar the stem stands on the foot of the plot. */
+function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam): Post {
+  const bar = panel.panel_type === webChartPanelType.main ? getElementByX(x, panel).e : undefined
+  if (bar) return postAtBar(y, height, getYaxisValue(bar.h, panel), getYaxisValue(bar.l, panel))
+  return { start: plotArea(panel).bottom, end: y, top: y - height }
+}
+
+const signpost: DrawTool<TextOptions> = {
+  draw(ctx, drawing, panel) {
+    const [point] = drawing.points
+    const { x } = point
+    const text = drawing.value || hintOf(drawing)
+    const { clientWidth, clientHeight } = getTextareaSize(text, drawing)
+    const { start, end, top } = getSignpostEndPoint(point, clientHeight, panel)
+    const box = boxAt({ x: x - clientWidth / 2, y: top }, text, drawing)
+    const stem: HitSegment = [
+      { x, y: start },
+      { x, y: end },
+    ]
+    const { showBg, showBorder, fillColor, lineColor, lineWidth } = drawing
+    strokeSegments(ctx, { lineColor: showBg && !showBorder ? fillColor : lineColor, lineWidth }, [stem])
+    ctx.beginPath()
+    ctx.rect(box.x, box.y, box.width, box.height)
+    paintBox(ctx, drawing)
+    if (drawing.isEditing) layFieldOver(drawing, panel, box, true)
+    else canvasFillText(ctx, box.x, box.y, text, drawing)
+    recordHits(drawing, [stem, box])
+    if (point.ing) _draw_single_inflection_point(ctx, drawing, x, end)
+  },
+}
+
+drawToolModules.register([webChart_ToolType.SIGNPOST], signpost)

@@ -1,0 +1,72 @@
+/** Notes: a pin on the chart, or on the screen, that shows its text while it is selected. */
+import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { plotArea } from '../paint/geometry'
+import { recordHits } from '../paint/hit'
+import { setContext } from '../paint/lineStyle'
+import { _draw_single_inflection_point } from '../paint/primitives'
+import { traceBox } from '../paint/speechBox'
+import { canvasFillText, getTextareaSize } from '../paint/textBox'
+import type { _PanelParam, Drawing, Point } from '../state/records'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { hintOf, isBodyTaken, movePlaced, paintBox, placeOf, type TextOptions } from './textDrawing'
+
+const pin = { width: 28, height: 36 }
+/** With a round hole, when it is filled by the even-odd rule. Its tip is at 0, 0. */
+const noteIcon = new Path2D(
+  'M0 0C-3-7-14-12-14-22A14 14 0 0 1 14-22C14-12 3-7 0 0ZM0-26.4A5.1 5.1 0 0 0 0-16.2 5.1 5.1 0 0 0 0-26.4Z',
+)
+
+/** px from the point to the bubble, past the pin or below the point. */
+const above = 48
+const below = 14
+const pointer = { half: 8, length: 6 }
+/** px that the bubble needs above itself, or it stands below. */
+const headRoom = 50
+
+function paintBubble(
+  ctx: CanvasRenderingContext2D,
+  drawing: Drawing<TextOptions>,
+  { x, y }: Point,
+  panel: _PanelParam,
+): void {
+  const text = drawing.value || hintOf(drawing)
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
+  const isAbove = y - above > height + headRoom
+  // Near the border the bubble moves back into the plot, and its pointer stays at the pin.
+  const left = Math.max(Math.min(x - width / 2, plotArea(panel).right - width), 0)
+  const box = { x: left, y: isAbove ? y - above - height : y + below, width, height }
+  const { half, length } = pointer
+  const [border, way, side] = isAbove ? [box.y + height, 1, 4] : [box.y, -1, 0]
+  const path = [
+    { x: x + way * half, y: border },
+    { x, y: border + way * length },
+    { x: x - way * half, y: border },
+  ]
+  const shadow = { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 10, shadowOffsetX: 1, shadowOffsetY: 3 }
+  traceBox(ctx, box, [4, 4, 4, 4], { side, path })
+  Object.assign(ctx, shadow)
+  paintBox(ctx, drawing)
+  Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetX: 0, shadowOffsetY: 0 })
+  canvasFillText(ctx, box.x, box.y, text, drawing)
+}
+
+const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
+  const place = placeOf(drawing, panel)
+  const { x, y } = place
+  ctx.save()
+  ctx.translate(x, y)
+  setContext(ctx, { fillStyle: drawing.lineColor ?? '' })
+  ctx.fill(noteIcon, 'evenodd')
+  ctx.restore()
+  if (drawing.points[0].ing) {
+    _draw_single_inflection_point(ctx, drawing, x, y)
+    paintBubble(ctx, drawing, place, panel)
+  }
+  recordHits(drawing, [{ x: x - pin.width / 2, y: y - pin.height, ...pin }])
+}
+
+drawToolModules.register([T.NOTE, T.ANCHORED_NOTE], {
+  draw,
+  drawInEditMode: movePlaced({ draw }),
+  isMouseIn: isBodyTaken,
+})

@@ -1,0 +1,139 @@
+/**
+ * The field in which a drawing's text is written, right on the chart. The engine's messages open and close it; whatever
+ * ends the writing saves the chart. The drawing's own paint lays the field over its box, so that it goes with the chart
+ * when prices move or the keyboard takes half of the screen.
+ */
+import { webChartRecordNewOperation } from '../history/changeHook'
+import { placeholderColour } from '../paint/colours'
+import { plotArea } from '../paint/geometry'
+import { getPaddingSize, textBlock } from '../paint/textBox'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { engine } from '../state/engine'
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_registerMsgHandler } from '../state/messages'
+import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
+import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { hintOf, type TextOptions } from './textDrawing'
+
+const maxLength = 4096
+/** ms after which the tap that opened the field has had all its effects. */
+const tapTime = 30
+
+interface Writing {
+  readonly drawing: Drawing<TextOptions>
+  /** Cuts off what reaches beyond the plot. */
+  readonly frame: HTMLElement
+  readonly field: HTMLTextAreaElement
+}
+let writing: Writing | undefined
+
+/** Opens the field for a drawing. It stands in its place after the next paint. */
+export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElement {
+  removeEditText()
+  const frame = document.createElement('div')
+  frame.className = 'edit-div-box'
+  const field = document.createElement('textarea')
+  field.className = 'edit-div-layer'
+  field.dir = 'auto'
+  field.maxLength = maxLength
+  field.placeholder = hintOf(drawing)
+  field.value = drawing.value
+  field.addEventListener('input', () => {
+    drawing.value = field.value
+    repaint(drawing)
+  })
+  field.addEventListener('blur', removeEditText)
+  // A finger in the field sets the caret; the chart under it stays where it is.
+  field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
+
+  writing = { drawing, frame, field }
+  drawing.isEditing = true
+  engine.need_refresh = true
+  frame.append(field)
+  engine._parentDiv?.append(frame)
+  // It isn't in its place yet: the page must not scroll there.
+  field.focus({ preventScroll: true })
+  setTimeout(() => {
+    if (writing?.field === field) moveCursorToEnd(field)
+  }, tapTime)
+  return field
+}
+
+function moveCursorToEnd(field: HTMLTextAreaElement): void {
+  field.focus()
+  field.setSelectionRange(field.value.length, field.value.length)
+}
+
+const repaint = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
+
+/** Does nothing when no text is being written. */
+export function removeEditText(): void {
+  if (!writing) return
+  const { drawing, frame } = writing
+  writing = undefined
+  drawing.isEditing = false
+  drawing.status = webChart_DrawObjStatus.normal
+  for (const point of drawing.points) point.ing = 0
+  webChartRecordNewOperation()
+  frame.remove()
+  repaint(drawing)
+}
+
+const px = (length: number): string => `${length}px`
+
+/**
+ * Lays the field over the box whose corner is given. Some drawings paint their box themselves and need only the letters; the
+ * field of all others looks like the box, and stays in the plot as a whole, so that its end can be seen.
+ */
+export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, corner: Point, hasBox = false): void {
+  if (writing?.drawing !== drawing) return
+  const { frame, field } = writing
+  const { right, bottom } = plotArea(panel)
+  Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
+  frame.style.setProperty('--width', px(right))
+  frame.style.setProperty('--height', px(bottom))
+
+  const { fontSize = 12, lineSpace = 0, textColor = '' } = drawing
+  const { paddingX, paddingY, css: padding } = getPaddingSize(drawing.paddingSize)
+  const border = !hasBox && drawing.showBorder ? drawing.lineWidth || 1 : 0
+  const block = textBlock(drawing.value || hintOf(drawing), drawing)
+  const width = block.width + 2 * (paddingX + border)
+  const height = block.height + 2 * (paddingY + border)
+  let [left, top] = [corner.x - border, corner.y - border]
+  if (!hasBox) {
+    left = Math.max(Math.min(left, right - width), 0)
+    top = Math.max(Math.min(top, bottom - height), 0)
+  }
+  // One property at a time: a saved or shared chart can't set more than its text's own look.
+  Object.assign(field.style, {
+    left: px(left),
+    top: px(top),
+    width: px(width),
+    height: px(height),
+    padding,
+    fontSize: px(fontSize),
+    lineHeight: px(Number(fontSize) + Number(lineSpace)),
+    fontWeight: drawing.Bold ? 'bold' : 'normal',
+    fontStyle: drawing.Italic ? 'italic' : 'normal',
+    textDecoration: drawing.Underline ? 'underline' : 'none',
+    color: textColor,
+    background: !hasBox && drawing.showBg ? drawing.fillColor : 'none',
+    border: border ? `${px(border)} solid ${drawing.lineColor}` : 'none',
+    borderRadius: hasBox ? '0' : (drawing.borderRadiusList ?? []).map(px).join(' '),
+  })
+  field.style.setProperty('--placeHolder', placeholderColour(textColor))
+}
+
+/** The tap that opens the field ends beside it, and must not take the keyboard away again. */
+document.addEventListener('mousedown', (event) => {
+  const { target } = event
+  const isOnChart = target instanceof Node && engine._parentDiv?.contains(target)
+  if (writing && isOnChart && target !== writing.field) event.preventDefault()
+})
+document.addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') removeEditText()
+})
+webChart_registerMsgHandler('textEditor', (type, data) => {
+  if (type === webChart_msgType.DISPLAY_TEXT_INPUT) createdEditText(data as Drawing<TextOptions>)
+  if (type === webChart_msgType.CLICK_BLANK_SPACE) removeEditText()
+})
