@@ -19,6 +19,7 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { drawHideType } from '../vocabulary/enumerations'
 import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
+import { removeEditText } from './textEditor'
 
 /** What a tool needs before the first tap, such as a chosen icon. */
 const preparations: Readonly<Record<number, () => void>> = {}
@@ -27,6 +28,8 @@ const preparations: Readonly<Record<number, () => void>> = {}
 const heldPoints: Readonly<Record<number, number>> = {
   [webChart_ToolType.ROTATED_RECTANGLE]: 2,
   [webChart_ToolType.OVAL]: 2,
+  [webChart_ToolType.TEXT]: 0,
+  [webChart_ToolType.ANCHORED_TEXT]: 0,
 }
 
 /** All that are registered, but the figure for developers and what the next touch takes away. */
@@ -82,15 +85,20 @@ function place(type: number): DrawObj {
     for (const { x, y } of [first, ...rest]) tapAt(x, y)
     if (factsOf({ type }).canBeClosed) tapAt(first.x, first.y)
   }
+  removeEditText()
   expect(drawings()).toHaveLength(1)
   return drawings()[0]
 }
 
-/** A place that moves the whole drawing, away from its handles. */
+/** The point that goes with the body, where another one stays. */
+const bodyPoints: Readonly<Record<number, number>> = { [webChart_ToolType.CALLOUT]: 1 }
+
+/** A place that moves the drawing's body, away from its handles. */
 function findGrip(drawing: DrawObj): Point {
+  const part = bodyPoints[drawing.type] ?? 'move'
   for (let y = 30; y < 260; y += 4) {
     for (let x = 30; x < panel.width - 60; x += 4) {
-      if (isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === 'move') return { x, y }
+      if (isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === part) return { x, y }
     }
   }
   throw new Error('Nowhere can the drawing be taken as a whole.')
@@ -118,7 +126,7 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
 
   // As a whole, and by each handle; undo takes it back to where it stood.
   drag(findGrip(drawing), 3 * panel.wItem, 15)
-  const [[t], [movedTo]] = [stood[0], standsAt(drawing)[0]]
+  const [[t], [movedTo]] = [stood, standsAt(drawing)].map((points) => points[bodyPoints[type] ?? 0])
   expect(Number(movedTo) - Number(t)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR)
   webchart_history_center.cancel('main')
   expect(contentOf(drawing)).toEqual(placed)

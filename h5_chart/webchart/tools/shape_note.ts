@@ -1,7 +1,7 @@
 /** Notes: a pin on the chart, or on the screen, that shows its text while it is selected. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { plotArea } from '../paint/geometry'
-import { recordHits } from '../paint/hit'
+import { keyPointSize, recordHits } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
@@ -62,7 +62,10 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
     _draw_single_inflection_point(ctx, drawing, x, y)
     paintBubble(ctx, drawing, place, panel)
   }
-  recordHits(drawing, [{ x: x - pin.width / 2, y: y - pin.height, ...pin }])
+  // The pin, down to the foot of its handle.
+  recordHits(drawing, [
+    { x: x - pin.width / 2, y: y - pin.height, width: pin.width, height: pin.height + keyPointSize / 2 },
+  ])
 }
 
 drawToolModules.register([T.NOTE, T.ANCHORED_NOTE], {
