@@ -33,7 +33,7 @@ afterAll(async () => {
 
 const shownSymbol = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
 
-test('a symbol that came back in a tunnel is live after a retry', async () => {
+test('a symbol that came back in a tunnel is live once the network is back', async () => {
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   await expect.poll(shownSymbol, { timeout: 10_000 }).toBe(yen)
   await chart.hasBars()
@@ -42,10 +42,7 @@ test('a symbol that came back in a tunnel is live after a retry', async () => {
     const { webchart_history_center, webChartPanelArray } = Object(window)
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
-  const retry = chart.page.getByText('Please try again')
-  await retry.waitFor()
-  await chart.page.waitForTimeout(1500)
-  await retry.click()
+  await chart.page.getByText('Please try again').waitFor()
   await chart.hasBars()
   expect(await shownSymbol()).toBe(gold)
   const [, , , , price] = (await chart.bars())[0]
@@ -135,4 +132,13 @@ test('an answer that never comes is told, and a retry brings the bars', async ()
   await retry.click()
   await chart.hasBars(500)
   await chart.expectMarketBars(0, 5)
+})
+
+test('a chart that could not be loaded loads by itself once the network is back', async () => {
+  standin.control.offline({ ms: 3000 })
+  await chart.choosePeriod('M5')
+  await chart.page.getByText('Please try again').waitFor()
+  await chart.hasBars(500)
+  await chart.expectMarketBars(0, 5)
+  expect(await chart.page.locator('.no-data').count()).toBe(0)
 })

@@ -326,20 +326,19 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     }
   }
 
-  function reloadData(): void {
+  async function reloadData(): Promise<void> {
     if (variety.currentStock !== variety.stock) {
       replayReloadData()
       return
     }
-    unlessFailed(variety.getSymbolData(), () => {
-      const panel = currentPanel()
-      // The symbol was changed, but nothing was known of it until now.
-      if (panel && panel.stock?.symbolId !== variety.stock.symbolId) {
-        webChart_PanelChangeStock(panel.name, { ...variety.stock } as ChartStock)
-        chart.syncUserChart()
-      }
-      unlessFailed(clearDataLoadNew())
-    })
+    await variety.getSymbolData()
+    const panel = currentPanel()
+    // The symbol was changed, but nothing was known of it until now.
+    if (panel && panel.stock?.symbolId !== variety.stock.symbolId) {
+      webChart_PanelChangeStock(panel.name, { ...variety.stock } as ChartStock)
+      chart.syncUserChart()
+    }
+    await clearDataLoadNew()
   }
 
   /** What the engine tells, and what it gets for an answer. Messages without a row are for others. */
@@ -382,7 +381,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => {
       chart.touchChart = Boolean(isMoving)
     },
-    [webChart_msgType.RELOAD_DATA]: reloadData,
+    [webChart_msgType.RELOAD_DATA]: () => unlessFailed(reloadData()),
     [webChart_msgType.TOGGLE_FULL_SCREEN]: (fullType) => toggleFullScreen(Number(fullType)),
     [webChart_msgType.CALC_DRAWOBJ_ITEM]: (request) => {
       profiles.getVolDistInfo(request as RangeRequest)
@@ -399,6 +398,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     onChartMsg,
     createPanelParam,
     clearDataLoadNew,
+    reloadData,
     changeStock,
     kLineJump,
     changePeriod,

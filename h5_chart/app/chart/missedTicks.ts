@@ -1,14 +1,14 @@
 /**
  * After a cut of the tick connection, or after the page was hidden, ticks are missing from the newest bar on. This fetches
- * the bars since then as soon as the chart is free to take them.
+ * the bars since then as soon as the chart is free to take them, or loads a chart anew that has failed to load meanwhile.
  */
-import { panelPointsMap } from '../../webchart/engine'
+import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { retryDelay } from './retries'
 
-export function watchMissedTicks(fillGap: (from: number) => Promise<void>): void {
+export function watchMissedTicks(fillGap: (from: number) => Promise<void>, reload: () => Promise<void>): void {
   const chart = useChartStore()
   const { panelData } = chart
   const replay = useReplayStore()
@@ -25,14 +25,15 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<void>): void
       return
     }
     // A chart without the newest page fetches it anyway when the view gets there.
-    if (replay.isReplay || !panelData.newFinish || panelData.dataCount === 0) {
+    const hasFailed = webChart_HasLoadFailed(chart.panelName)
+    if (replay.isReplay || (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0))) {
       missingSince = undefined
       return
     }
     const since = missingSince
     try {
       // What a page has brought meanwhile isn't missing any more.
-      await fillGap(Math.max(since, panelData.newestTime))
+      await (hasFailed ? reload() : fillGap(Math.max(since, panelData.newestTime)))
       failures = 0
       if (missingSince === since) missingSince = undefined
     } catch {

@@ -52,6 +52,12 @@ export function webChart_ShowNoData(panelName: string, kind: number): void {
   }
 }
 
+/** Whether the chart says that its data could not be loaded, so that trying again may help. */
+export function webChart_HasLoadFailed(panelName: string | undefined): boolean {
+  const kind = panelName && box(panelName)?.noDataType
+  return kind === 1 || kind === 2
+}
+
 function noDataOverlay(panelName: string, kind: number): HTMLElement {
   const { picture, text, retry } = noDataKinds[kind as keyof typeof noDataKinds] ?? noDataKinds[4]
   const overlay = makeElement('div', 'no-data')
