@@ -47,7 +47,10 @@ export default defineConfig({
       },
       inChromium('browser', ['h5_chart/**/!(*.node).test.ts', 'news/**/!(*.node).test.ts']),
       inChromium('bench', ['bench/**/*.bench.ts']),
-      inChromium('gallery', ['gallery/**/*.gallery.ts']),
+      inChromium('gallery', ['gallery/**/!(*.node).gallery.ts']),
+      {
+        test: { name: 'screens', environment: 'node', include: ['gallery/**/*.node.gallery.ts'], hookTimeout: 60_000 },
+      },
       {
         test: {
           name: 'start',

@@ -1,9 +1,10 @@
-/** `npm run gallery`: pictures of every indicator and drawing tool, in `dist/gallery/`. */
+/** `npm run gallery`: pictures of every indicator, drawing tool and screen, in `dist/gallery/`. */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { installChromium, installPackages, root, tool } from './setup.mjs'
+import { installChromium, installPackages, root, run, tool } from './setup.mjs'
 
 installPackages()
 installChromium()
 mkdirSync(join(root, 'dist/gallery'), { recursive: true })
-tool('vitest', ['run', '--project', 'gallery'])
+run(process.execPath, ['scripts/build.mjs'])
+tool('vitest', ['run', '--project', 'gallery', '--project', 'screens', ...process.argv.slice(2)])
