@@ -189,6 +189,29 @@ test('every language fits the narrowest phone at the largest font, also with an 
   }
 })
 
+test('the label of an entry near an end of the range keeps to the range in every language', async () => {
+  const page = await open('opinion', { news: null }, { viewport: { width: 320, height: 640 } })
+  for (let langId = 0; langId <= 16; langId++) {
+    for (const entryPrice of [1.0841, 1.0885]) {
+      const news = opinion(langId)
+      const call = { news: { ...news, stockInfo: { ...news.stockInfo, entryPrice } }, langId, utc: 0, fontLevel: 2 }
+      await host(
+        page,
+        'analystHtmlText',
+        ...pages.opinion.values({ ...call, phoneType: 0, pointPip: 2, dark: 0, colors }),
+      )
+      const [entry, ...ends] = await Promise.all(
+        ['admission', 'stop', 'target'].map((part) => page.locator(`.speed_${part} .abso`).boundingBox()),
+      )
+      const leftmost = Math.min(...ends.map((end) => end!.x))
+      const rightmost = Math.max(...ends.map((end) => end!.x + end!.width))
+      expect(entry!.x, `${entryPrice} in language ${langId}`).toBeGreaterThan(leftmost - 1)
+      expect(entry!.x + entry!.width, `${entryPrice} in language ${langId}`).toBeLessThan(rightmost + 1)
+    }
+  }
+  await page.close()
+})
+
 test('a wide table scrolls to its last column, and pictures keep their proportions wherever they stand', async () => {
   const picture = (attributes: string) => `<img src="samples/gold.svg" ${attributes}>`
   const sized = picture('width="800" height="450"')

@@ -113,7 +113,10 @@ export function placeEntryLabels(): void {
   }
 }
 
-/** Moves the entry label above the bar when it would touch the label of an end. */
+/**
+ * Moves the entry label above the bar when it would touch the label of an end. However long it is there, it stays between
+ * the outer edges of the two: beyond them lie the result box and the edge of the card.
+ */
 export function speedAdmissionClass(
   bar: HTMLElement,
   startLabel: HTMLElement,
@@ -122,11 +125,20 @@ export function speedAdmissionClass(
   bottomRow: Element,
   langId: number,
 ): void {
+  const label = marker.querySelector<HTMLElement>('.abso')!
+  label.style.marginLeft = ''
   bottomRow.classList.remove('top_el')
   const position = Number.parseFloat(marker.style[startEdge(langId)]) / 100
   const width = bar.offsetWidth
-  const half = marker.querySelector<HTMLElement>('.abso')!.offsetWidth / 2
+  const half = label.offsetWidth / 2
   const touches =
     width * position < startLabel.offsetWidth + half || width * (1 - position) < endLabel.offsetWidth + half
   bottomRow.classList.toggle('top_el', touches)
+  if (!touches) return
+
+  const { left, right } = label.getBoundingClientRect()
+  const ends = [startLabel, endLabel].map((end) => end.getBoundingClientRect())
+  const missingLeft = Math.max(0, Math.min(...ends.map((end) => end.left)) - left)
+  const missingRight = Math.max(0, right - Math.max(...ends.map((end) => end.right)))
+  label.style.marginLeft = `${missingLeft - missingRight}px`
 }
