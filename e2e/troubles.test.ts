@@ -142,3 +142,19 @@ test('a chart that could not be loaded loads by itself once the network is back'
   await chart.expectMarketBars(0, 5)
   expect(await chart.page.locator('.no-data').count()).toBe(0)
 })
+
+test('when the phone has no room for a chart, the user is told', async () => {
+  await chart.page.evaluate(() => {
+    for (let size = 4_000_000; size > 10; size /= 2) {
+      try {
+        localStorage.setItem(`other ${size}`, 'x'.repeat(size))
+      } catch {
+        // The next one is smaller.
+      }
+    }
+  })
+  await chart.call('webChart_SetCurrentToolType', 6)
+  await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
+  await chart.page.getByText('has no room for the chart').waitFor()
+  expect(await chart.savedCharts()).toHaveLength(1)
+})

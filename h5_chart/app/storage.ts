@@ -12,15 +12,17 @@ export function readStorage(key: string): unknown {
   }
 }
 
-/** A text is stored as it is, anything else as JSON. */
-export function writeStorage(key: string, value: unknown): void {
-  if (!key) return
+/** A text is stored as it is, anything else as JSON. False when there is no room: then the old value stays. */
+export function writeStorage(key: string, value: unknown): boolean {
+  if (!key) return false
   const text = typeof value === 'string' ? value : JSON.stringify(value)
   try {
     localStorage.setItem(key, text)
+    return true
   } catch (error) {
     // A full or closed storage must not stop the page; the change lives on in memory and on the server.
     console.warn(`"${key}" could not be stored`, error)
+    return false
   }
 }
 

@@ -11,7 +11,6 @@ import {
 import { callNative } from '../host/bridge'
 import { quotesApi } from '../net/quotesApi'
 import type { PushedChart, Stock, SyncRecord } from '../records'
-import { readStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { DeleteKind } from '../tables/chartSettings'
@@ -96,10 +95,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       }
     }
     const isLocal = list.length === 0
-    if (isLocal) {
-      const stored = readStorage('localChartList')
-      if (Array.isArray(stored)) list = stored
-    }
+    if (isLocal) list = [...chart.panelList]
     for (const { drawList } of list) {
       for (const obj of drawList?.filter(Boolean) ?? []) compatiblePeriodListWithSyncDrawing(obj)
     }

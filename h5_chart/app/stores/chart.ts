@@ -12,6 +12,7 @@ import {
   webChart_ToolType,
 } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
+import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { quotesApi } from '../net/quotesApi'
@@ -33,6 +34,7 @@ import { defaultPeriods, PeriodUnit, parsePeriodName, periodMillis, periodUnits 
 import { SocketCmd } from '../tables/sockets'
 import { useMainStore } from './main'
 import { useReplayStore } from './replay'
+import { readStoredCharts, storeCharts } from './storedCharts'
 
 const maxSavedCharts = 100
 const saveDelay = 1000
@@ -143,6 +145,9 @@ function normalisedPeriod(period: Readonly<Period>): Period {
 const isSamePeriod = (a: Readonly<Period>, b: Readonly<Period>) =>
   a.peiod === b.peiod && Number(a.periodNum) === Number(b.periodNum)
 
+/** The last saved chart found room on the device; the user is told once when it doesn't. */
+let hasRoom = true
+
 /** The save that waits for the user to pause. */
 let pendingSave: { timer: ReturnType<typeof setTimeout>; run: () => Promise<void> } | undefined
 
@@ -161,7 +166,7 @@ export const useChartStore = defineStore('chart', {
     notSupport: false,
     panelData: freshPanelData(),
     /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
-    panelList: markRaw(storedList<SyncRecord>('localChartList', [])),
+    panelList: markRaw(readStoredCharts()),
     chartTempList: [] as ChartTemplate[],
     collectDrawList: storedList<number>('collectDrawList', favouriteTools),
     collectIndexList: storedList<number>('collectIndexList', favouriteIndicators),
@@ -195,7 +200,10 @@ export const useChartStore = defineStore('chart', {
 
     setPanelList(list: SyncRecord[]): void {
       this.panelList = markRaw(list)
-      writeStorage('localChartList', list)
+      const hadRoom = hasRoom
+      hasRoom = storeCharts(list)
+      const isOnServer = useMainStore().isLogin && this.chartSync
+      if (hadRoom && !hasRoom && !isOnServer) showToast(t('chart.noRoomForChart'))
     },
 
     modifyChartSetting(values: Partial<ChartSettings>, post = false): void {

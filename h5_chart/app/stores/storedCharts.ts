@@ -1,0 +1,21 @@
+/**
+ * The saved charts on this device. All are one entry of the local storage, and a few dozen charts full of drawings fill it:
+ * then what is stored stays, and a new change goes in as long as there is room for it.
+ */
+import type { SyncRecord } from '../records'
+import { readStorage, writeStorage } from '../storage'
+
+const key = 'localChartList'
+
+export function readStoredCharts(): SyncRecord[] {
+  const stored = readStorage(key)
+  return Array.isArray(stored) ? stored : []
+}
+
+/** Newest first. False when there was no room for the newest. */
+export function storeCharts(list: readonly SyncRecord[]): boolean {
+  if (writeStorage(key, list)) return true
+  const stored = new Map(readStoredCharts().map((record) => [record.name, record]))
+  const [newest, ...others] = list
+  return writeStorage(key, [newest, ...others.flatMap(({ name }) => stored.get(name) ?? [])])
+}
