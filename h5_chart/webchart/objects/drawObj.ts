@@ -12,7 +12,7 @@ import {
 } from '../axes/viewport'
 import { engine } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, DrawObj, DrawPoint, Point } from '../state/records'
+import type { _PanelParam, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
 import { factsOf, isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
@@ -112,11 +112,17 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
     const x = point.x - panel.x
     const slot = getXaxisIdx(x, panel)
     point.xIdx = slot.idx
-    if (isStroke) point.xEditing = (point.x - slot.x) / panel.wItem
-    else point.x = x
-    const { s, e } = webChart_getTimeStampByXInPanel(x, panel)
-    const isInSlot = point.t !== undefined && s <= point.t && point.t < e
-    if (!isInSlot) point.t = s
+    const times = webChart_getTimeStampByXInPanel(x, panel)
+    const { s, e } = times
+    if (isStroke) {
+      point.xEditing = (point.x - slot.x) / panel.wItem
+      point.t = Math.min(Math.round(s + (point.xEditing + 0.5) * (e - s)), Math.max(e - 1, s))
+      placeInSlot(point, times)
+    } else {
+      point.x = x
+      const isInSlot = point.t !== undefined && s <= point.t && point.t < e
+      if (!isInSlot) point.t = s
+    }
     point.yPrice = getValueByY(point.y - panel.y, panel)
   }
 }
@@ -133,7 +139,19 @@ export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelPara
   return isPlaced
 }
 
-/** Bars came or went in front of a stroke's own: its points find theirs again by their times. */
+/**
+ * The bars have changed, or are of another period now: a stroke's points find theirs again by their times. A time at the very
+ * start of a slot tells only the slot; older drawings have no others.
+ */
 export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
-  for (const point of drawObj.points) point.xIdx = slotOfPoint(point, panel) ?? point.xIdx
+  for (const point of drawObj.points) {
+    const index = slotOfPoint(point, panel)
+    if (index === undefined) continue
+    point.xIdx = index
+    placeInSlot(point, webChart_getTimeStampByXInPanel(getXValueByIdx(index, panel), panel))
+  }
+}
+
+function placeInSlot(point: DrawPoint, { s, e }: TimeSlot): void {
+  if (point.t !== undefined && point.t > s && point.t < e) point.xEditing = (point.t - s) / (e - s) - 0.5
 }

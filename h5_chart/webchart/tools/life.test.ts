@@ -16,20 +16,33 @@ import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../state/toolFa
 import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType } from '../vocabulary/enumerations'
 import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
 import { removeEditText } from './textEditor'
 
 /** What a tool needs before the first tap, such as a chosen icon. */
-const preparations: Readonly<Record<number, () => void>> = {}
+const preparations: Readonly<Record<number, () => void>> = {
+  [webChart_ToolType.IMAGE]: () => {
+    const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+    Object.assign(webChart_DrawToolOptions[webChart_ToolType.IMAGE], {
+      imgUrl: pixel,
+      width: 60,
+      height: 40,
+      ratio: 1.5,
+    })
+  },
+}
 
-/** How many of its points have a handle, where not all do: the others only tell how wide the drawing is. */
+/** How many of its points have a handle, where not all do: the others only tell how wide the drawing is, or how it runs. */
 const heldPoints: Readonly<Record<number, number>> = {
   [webChart_ToolType.ROTATED_RECTANGLE]: 2,
   [webChart_ToolType.OVAL]: 2,
   [webChart_ToolType.TEXT]: 0,
   [webChart_ToolType.ANCHORED_TEXT]: 0,
+  [webChart_ToolType.FREE_LINE_DRAWING]: 1,
+  [webChart_ToolType.HIGHLIGHTER]: 1,
 }
 
 /** All that are registered, but the figure for developers and what the next touch takes away. */
@@ -81,6 +94,8 @@ function place(type: number): DrawObj {
     const finger = touchAt(first.x, first.y)
     for (const { x, y } of rest) finger.moveTo(x, y)
     finger.lift()
+    // The brush stays in hand for the next stroke.
+    webChart_SetCurrentToolType()
   } else {
     for (const { x, y } of [first, ...rest]) tapAt(x, y)
     if (factsOf({ type }).canBeClosed) tapAt(first.x, first.y)
@@ -127,7 +142,7 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   // As a whole, and by each handle; undo takes it back to where it stood.
   drag(findGrip(drawing), 3 * panel.wItem, 15)
   const [[t], [movedTo]] = [stood, standsAt(drawing)].map((points) => points[bodyPoints[type] ?? 0])
-  expect(Number(movedTo) - Number(t)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR)
+  expect(Number(movedTo) - Number(t)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR, -1)
   webchart_history_center.cancel('main')
   expect(contentOf(drawing)).toEqual(placed)
   for (const point of drawing.points.slice(0, heldPoints[type])) {

@@ -1,0 +1,42 @@
+/** The brush and the highlighter: lines of the free hand, which are moved and never reshaped. */
+import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { distanceToSegment } from '../paint/geometry'
+import { handleAt, isTaken } from '../paint/hit'
+import { _draw_single_inflection_point } from '../paint/primitives'
+import type { DrawPoint } from '../state/records'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { legsOf, strokePath } from './strokes'
+
+const highlighterWidth = 20
+/** px from the line that still count as a hit. */
+const reach = 5
+
+const endsOf = (points: readonly DrawPoint[]): DrawPoint[] => [points[0], points[points.length - 1]]
+
+const stroke: DrawTool = {
+  draw(ctx, drawing) {
+    const { type, points, lineColor } = drawing
+    const lineWidth = type === T.HIGHLIGHTER ? highlighterWidth : drawing.lineWidth
+    // Round ends also show a single tap, as a dot.
+    ctx.lineCap = 'round'
+    strokePath(ctx, { lineColor, lineWidth }, [points[0], ...points])
+    ctx.lineCap = 'butt'
+    if (points[0].ing) for (const { x, y } of endsOf(points)) _draw_single_inflection_point(ctx, drawing, x, y)
+  },
+  drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
+    for (const point of drawing.points) {
+      point.x += xOffset
+      point.y += yOffset
+    }
+    this.draw(ctx, drawing, panel)
+  },
+  isMouseIn(x, y, drawing) {
+    const { points } = drawing
+    const isOnLine = () =>
+      handleAt(x, y, endsOf(points)) !== undefined ||
+      legsOf(points).some(([from, to]) => distanceToSegment(x, y, from.x, from.y, to.x, to.y) <= reach)
+    return isTaken(x, y, drawing, [], isOnLine)
+  },
+}
+
+drawToolModules.register([T.FREE_LINE_DRAWING, T.HIGHLIGHTER], stroke)
