@@ -4,7 +4,7 @@
  */
 import { changeOnePoint, editGraph } from '../paint/dragStep'
 import { endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../paint/geometry'
-import { type HitSegment, handleAt, isMouseIn, recordHits } from '../paint/hit'
+import { type HitSegment, isMouseIn, isTaken, recordHits } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { Chart_DrawTools_common_channel } from './classTool'
 import type { LineStyle } from './levels'
@@ -76,10 +76,8 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
   }
 
   isMouseIn(x: number, y: number, drawing: Drawing<Options>): boolean {
-    const handle = handleAt(x, y, [...drawing.points, ...this.extraHandles(drawing)])
-    if (handle === undefined) return isMouseIn(x, y, drawing)
-    drawing.edit_status = handle
-    return true
+    const handles = [...drawing.points, ...this.extraHandles(drawing)]
+    return isTaken(x, y, drawing, handles, () => isMouseIn(x, y, drawing))
   }
 
   /** The eraser takes the channel by its band, too. */

@@ -1,0 +1,61 @@
+/** Time cycles: half circles side by side on the price of point 1, each as wide as the two points are apart. */
+import { drawToolModules } from '../objects/kinds'
+import { webchart_isPointOnArc } from '../paint/hit'
+import { setContext } from '../paint/lineStyle'
+import type { _PanelParam, Drawing, Point } from '../state/records'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { Chart_DrawTools_common_channel } from './classTool'
+import { setPen } from './strokes'
+
+interface TimeCycleOptions {
+  showBg: boolean
+  fillColor: string
+}
+
+/** The centres of the half circles that show, and of one more beyond each border. */
+export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, width: number): number[] {
+  const [middle, diameter] = [(x1 + x2) / 2, Math.abs(x2 - x1)]
+  const first = Math.ceil((-diameter - middle) / diameter)
+  const last = Math.floor((width + diameter - middle) / diameter) + 1
+  return Array.from({ length: last - first + 1 }, (_, i) => middle + (first + i) * diameter)
+}
+
+export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCycleOptions> {
+  protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<TimeCycleOptions>, { width }: _PanelParam): void {
+    const { points, lineColor, showBg, fillColor } = drawing
+    const [p1, p2] = points
+    Object.assign(p2, { y: p1.y, yPrice: p1.yPrice })
+    const radius = Math.abs(p2.x - p1.x) / 2
+    if (radius > 0.5) {
+      setPen(ctx, drawing)
+      ctx.beginPath()
+      for (const centre of cycleCentres(p1, p2, width)) ctx.arc(centre, p1.y, radius, Math.PI, 2 * Math.PI)
+      if (showBg) {
+        setContext(ctx, { fillStyle: fillColor })
+        ctx.fill()
+      }
+      ctx.stroke()
+    } else {
+      const thickness = drawing.lineWidth ?? 1
+      setContext(ctx, { fillStyle: lineColor ?? '' })
+      ctx.fillRect(0, p1.y - thickness, width, thickness)
+    }
+    this.drawTools_create_channel_point(points)
+  }
+
+  isMouseIn(x: number, y: number, drawing: Drawing<TimeCycleOptions>): boolean {
+    if (this.mouse_isIn_point(x, y, drawing)) return true
+    const [p1, p2] = drawing.points
+    const diameter = Math.abs(p2.x - p1.x)
+    if (diameter <= 1) return false
+    const middle = (p1.x + p2.x) / 2
+    const nearest = middle + Math.round((x - middle) / diameter) * diameter
+    const reach = (drawing.lineWidth ?? 1) + 2
+    if (!webchart_isPointOnArc(x, y, nearest, p1.y, diameter / 2, Math.PI, 2 * Math.PI, reach)) return false
+    drawing.edit_status = this._movePoint
+    return true
+  }
+}
+
+export const drawTools_time_cycles = new DrawTools_time_cycles()
+drawToolModules.register([webChart_ToolType.TIME_CYCLES], drawTools_time_cycles)
