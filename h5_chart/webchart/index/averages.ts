@@ -127,6 +127,13 @@ export function StdDev_Func(prices: Numbers, averages: Numbers, period: number):
   })
 }
 
+/** The deviation of all values from their mean. */
+export function calculateStandardDeviation(values: Numbers): number {
+  const sum = (numbers: Numbers): number => numbers.reduce((total, value) => total + value, 0)
+  const mean = sum(values) / values.length
+  return Math.sqrt(sum(values.map((value) => (value - mean) ** 2)) / values.length)
+}
+
 /** An exponential average that leaves out the `begin` oldest prices; without a previous one it starts from their mean. */
 export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: number, previous?: number): number[] {
   if (isValue(previous)) return calculateEMA(prices, period, previous)

@@ -3,6 +3,7 @@ import { leaveTool } from '../panels/currentTool'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { engine, webChartPanelArray } from '../state/engine'
 import { webChartPanelType } from '../vocabulary/enumerations'
+import './shiftKey'
 import { MouseEventHandler } from './touch'
 
 export function webChart_init(): void {

@@ -47,6 +47,14 @@ export function isPointInPolygon(x: number, y: number, points: readonly Point[])
   return inside ? 1 : 0
 }
 
+/** The same for a border given as segments, in any order. */
+export function isPointInPolygon3({ x, y }: Point, segments: readonly (Point & { x1: number; y1: number })[]): boolean {
+  const crossed = segments.filter(
+    (edge) => edge.y > y !== edge.y1 > y && x < edge.x + ((y - edge.y) / (edge.y1 - edge.y)) * (edge.x1 - edge.x),
+  )
+  return crossed.length % 2 === 1
+}
+
 /** Where two segments cross, in whole pixels; null when they don't. */
 export function getLineSegIntersection(p1: Point, p2: Point, p3: Point, p4: Point): Point | null {
   const [s1, s2, t1, t2] = [p1, p2, p3, p4].map(rounded)

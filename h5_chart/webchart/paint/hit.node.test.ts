@@ -1,10 +1,12 @@
 import { describe, expect, it } from 'vitest'
 import { objSelAssistMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
-import { getLineSegIntersection, getPointOfIntersection, isPointInPolygon } from './geometry'
+import { getLineSegIntersection, getPointOfIntersection, isPointInPolygon, isPointInPolygon3 } from './geometry'
 import {
   _check_isMouseOnLine,
   isMouseIn,
+  isMouseInArc,
+  isMouseInEllipse,
   isMouseOnLine,
   webchart_isPointOnArc,
   webchart_isPointOnArcLine,
@@ -64,10 +66,27 @@ it('finds points on arcs, also where they wrap through 0', () => {
   expect([onEllipse(0, 51), onEllipse(0, 53), onEllipse(0, -50)]).toEqual([true, false, false])
 })
 
+it('tells the line of an arc or ellipse from its inside', () => {
+  const { PI } = Math
+  // A quarter that ends past a full turn, and the same one drawn the other way round.
+  const quarter = { x: 0, y: 0, r: 100, startAngle: 1.75 * PI, endAngle: 2.25 * PI, angleState: false }
+  const back = { ...quarter, startAngle: 0.25 * PI, endAngle: -0.25 * PI, angleState: true }
+  for (const arc of [quarter, back]) {
+    expect(isMouseInArc({ xm: 105, ym: 0 }, arc)).toEqual({ isOnLine: true, isInSide: false })
+    expect(isMouseInArc({ xm: 50, ym: -40 }, arc)).toEqual({ isOnLine: false, isInSide: true })
+    expect(isMouseInArc({ xm: 0, ym: 100 }, arc)).toEqual({ isOnLine: false, isInSide: false })
+  }
+  const inEllipse = (xm: number, ym: number, b = 50) => isMouseInEllipse({ xm, ym }, { x: 0, y: 0, a: 100, b })
+  expect([inEllipse(101, 0), inEllipse(0, -48), inEllipse(0, 52)]).toEqual(['online', 'inside', 'outside'])
+  expect(inEllipse(50, 0, 0)).toBe('outside')
+})
+
 it('tells inside from outside of a polygon', () => {
   const square = [at(0, 0), at(10, 0), at(10, 10), at(0, 10)]
   expect(isPointInPolygon(5, 5, square)).toBe(1)
   expect(isPointInPolygon(15, 5, square)).toBe(0)
+  const edges = [2, 0, 3, 1].map((i) => ({ ...square[i], x1: square[(i + 1) % 4].x, y1: square[(i + 1) % 4].y }))
+  expect([5, 15].map((x) => isPointInPolygon3(at(x, 5), edges))).toEqual([true, false])
   expect(isPointInPolygon(5, 0, [at(0, 0), at(10, 0)])).toBe(0)
 })
 

@@ -156,3 +156,39 @@ export function webchart_isPointOnEllipseArc(
   if (Math.abs(x * x + y * y - 1) > tolerance / Math.max(xRadius, yRadius)) return false
   return isAngleBetween(angleOf(x, y, 0, 0), startAngle, endAngle)
 }
+
+/** A circular arc as the canvas was given it; `angleState` says that it was drawn counter-clockwise. */
+export interface Arc extends Point {
+  readonly r: number
+  readonly startAngle: number
+  readonly endAngle: number
+  readonly angleState: boolean
+}
+
+/** Where a touch lies: within `threshold` px of an arc, and in the sector between the arc and its centre. */
+export function isMouseInArc(
+  { xm, ym }: { readonly xm: number; readonly ym: number },
+  { x, y, r, startAngle, endAngle, angleState }: Arc,
+  threshold = 5,
+): { isOnLine: boolean; isInSide: boolean } {
+  const [start, end] = (angleState ? [endAngle, startAngle] : [startAngle, endAngle]).map(normalAngle)
+  const isBetween = isAngleBetween(angleOf(xm, ym, x, y), start, end)
+  const distance = Math.hypot(xm - x, ym - y)
+  return { isOnLine: isBetween && Math.abs(distance - r) <= threshold, isInSide: isBetween && distance <= r }
+}
+
+/** An ellipse along the axes, by its centre and half its extents. */
+export interface UprightEllipse extends Point {
+  readonly a: number
+  readonly b: number
+}
+
+/** The band that counts as the line grows with the ellipse. One without extent is never met. */
+export function isMouseInEllipse(
+  { xm, ym }: { readonly xm: number; readonly ym: number },
+  { x, y, a, b }: UprightEllipse,
+): 'online' | 'inside' | 'outside' {
+  const square = ((xm - x) / a) ** 2 + ((ym - y) / b) ** 2
+  if (Math.abs(square - 1) < 0.03) return 'online'
+  return square < 1 ? 'inside' : 'outside'
+}

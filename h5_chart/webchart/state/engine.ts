@@ -79,6 +79,8 @@ interface EngineState {
   showCrossLine: boolean
   /** Where the crosshair was last drawn; written by the touch pipeline, null once the crosshair is gone. */
   webchartContainerAreaMouseMove_event: PointerPlace | null
+  /** The shift key of an attached keyboard is held; written by `input/shiftKey.ts`. */
+  __shiftPressed: boolean
   /** Language code of the texts on the chart; the app sets it whenever the user's language changes. */
   webchart_current_lang: string
   /** 0 off, 1 training, 2 exam; written by the replay switch. */
@@ -112,6 +114,7 @@ export const engine: EngineState = {
   customXOffset: false,
   showCrossLine: false,
   webchartContainerAreaMouseMove_event: null,
+  __shiftPressed: false,
   webchart_current_lang: 'en',
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,

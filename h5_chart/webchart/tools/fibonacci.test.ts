@@ -12,8 +12,11 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './fibonacci_arc'
 import { retracementLines } from './fibonacci_callback'
 import { channelLine, extendLine } from './fibonacci_channel'
+import { squareCorner } from './fibonacci_circle'
 import { pitchfanPair } from './fibonacci_fanshaped'
+import { spiralArcs } from './fibonacci_spiral'
 import { timeZoneLines } from './fibonacci_time'
+import { placeOnBar, wedgeArc } from './fibonacci_wedge'
 import { timeGrid } from './fibonaccifi_angle_line'
 
 const area = { left: 0, top: 0, right: 300, bottom: 200 }
@@ -70,6 +73,46 @@ test('the time levels of a Fibonacci fan stand on whole bars', () => {
     timeGrid(at([100, 0], [100 + width, 90]), levels, 10).map(([{ x }]) => x)
   expect(xOf(100, [0, 0.25, 0.382, 1])).toEqual([200, 170, 160, 100])
   expect(xOf(-50, [0.5])).toEqual([70])
+})
+
+const rounded = (value: number) => Math.round(value * 100) / 100 + 0
+
+test.each([
+  [false, [8, 0, 8, -1, 9, -1, 9, 1, 6, 1]],
+  [true, [8, 0, 8, 1, 9, 1, 9, -1, 6, -1]],
+])('a Fibonacci spiral winds out of its first point, clockwise or not: %s', (isClockwise, centres) => {
+  const arcs = spiralArcs(at([9, 0], [13.9, 0]), { maxSegments: 4, isClockwise })
+  expect(arcs.map(({ r }) => rounded(r))).toEqual([1, 2, 3, 5, 8])
+  expect(numbers(arcs).map(rounded)).toEqual(centres)
+})
+
+test.each([
+  ['the nearest bar', 50, [130, 40], [30, 40]],
+  ['a bar before the arc, when the nearest one lies beyond it', 48, [149, 1], [40, 26.53]],
+  ["the centre's bar, above it", 50, [101, -90], [0, -50]],
+])('the third point of a wedge stands on %s', (_case, distance, [x, y], place) => {
+  const centre = { x: 100, y: 0 }
+  const found = placeOnBar(centre, distance, { x, y }, 10)
+  expect([found.x - 100, found.y].map(rounded)).toEqual(place)
+})
+
+test('a wedge spans the smaller angle between its rays', () => {
+  const spans = (second: Point, third: Point) => {
+    const { startAngle, endAngle, angleState } = wedgeArc([{ x: 0, y: 0 }, second, third], 1)
+    return [Math.round(((endAngle - startAngle) * 180) / Math.PI), angleState]
+  }
+  const [downLeft, upLeft] = at([-10, 10], [-10, -10])
+  expect([spans(downLeft, upLeft), spans(upLeft, downLeft)]).toEqual([
+    [90, false],
+    [-90, true],
+  ])
+})
+
+test('circles stay round while the shift key is held', () => {
+  const [holding] = at([100, 100])
+  expect([squareCorner(holding, { x: 130, y: 90 }), squareCorner(holding, { x: 95, y: 160 })]).toEqual(
+    at([130, 70], [40, 160]),
+  )
 })
 
 let panel: _PanelParam

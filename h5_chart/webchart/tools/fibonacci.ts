@@ -25,6 +25,9 @@ export interface TendencyOptions {
   tendency: LineStyle
 }
 
+/** px around a point of the curved tools in which a finger takes it. */
+export const curveHandleReach = 5
+
 export const levelsOf = ({ lineList }: FibonacciOptions): Level<LevelLine>[] =>
   shownLevels(lineList, 'selected', 'ratio')
 
@@ -65,22 +68,23 @@ export function tintPath(
   ctx.fill('evenodd')
 }
 
+export function labelWidth(ctx: Context, { fontSize = 12 }: Drawing, text: string): number {
+  setContext(ctx, { font: `${fontSize}px Arial` })
+  return textWidth(ctx, text)
+}
+
 /** Writes a text in the colour of its level, beside `x` or around it, and vertically centred on `y`. Gives its place. */
 export function writeLabel(
   ctx: Context,
-  { fontSize = 12 }: Drawing,
+  drawing: Drawing,
   { lineColor }: LineStyle,
   text: string,
   { x, y }: Point,
   align: 'left' | 'center' | 'right',
 ): HitRect {
-  setContext(ctx, {
-    font: `${fontSize}px Arial`,
-    fillStyle: lineColor ?? '',
-    textAlign: 'left',
-    textBaseline: 'middle',
-  })
-  const width = textWidth(ctx, text)
+  const { fontSize = 12 } = drawing
+  const width = labelWidth(ctx, drawing, text)
+  setContext(ctx, { fillStyle: lineColor ?? '', textAlign: 'left', textBaseline: 'middle' })
   const left = x - { left: 0, center: width / 2, right: width }[align]
   ctx.fillText(text, left, y)
   return { x: left, y: y - fontSize / 2, width, height: fontSize }

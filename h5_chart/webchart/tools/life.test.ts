@@ -145,7 +145,9 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   expect(Number(movedTo) - Number(t)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR, -1)
   webchart_history_center.cancel('main')
   expect(contentOf(drawing)).toEqual(placed)
-  for (const point of drawing.points.slice(0, heldPoints[type])) {
+  // A drag may take other points along, and undo brings new ones.
+  const handles = drawing.points.slice(0, heldPoints[type]).map(({ x, y }) => ({ x, y }))
+  for (const point of handles) {
     drag(point, -2 * panel.wItem, -12)
     expect(standsAt(drawing)).not.toEqual(stood)
     webchart_history_center.cancel('main')
