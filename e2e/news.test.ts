@@ -112,13 +112,14 @@ test('a second article leaves nothing of the first', async () => {
 test('an opinion: a finger reads its price line, a quote closes it at its target, sharing sends its card', async () => {
   const page = await open('opinion', { news: opinion(0) })
   const start = Date.UTC(2026, 0, 5) / 1000
-  const c = [1.0851, 1.0862, 1.0874, 1.0869, 1.0873]
+  // Closes that are missing have no point.
+  const c = [1.0851, '', 1.0862, 1.0874, null, 1.0869, 1.0873]
   await host(page, 'getKlineData', { precision: 5, t: c.map((_, n) => start + n * 3600), c, h: c })
   const chart = (await page.locator('#news_quo').boundingBox())!
   const finger = await page.context().newCDPSession(page)
   const touch = { x: chart.x + chart.width / 2, y: chart.y + 10 }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [touch] })
-  await expect.poll(() => page.innerText('.tool_tip')).toBe('1.08740\nJan 05 02:00')
+  await expect.poll(() => page.innerText('.tool_tip')).toBe('1.08740\nJan 05 03:00')
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await expect.poll(() => page.isVisible('.tool_tip')).toBe(false)
 

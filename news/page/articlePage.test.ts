@@ -48,17 +48,18 @@ test('a symbol box shows price, rate and the hours outside the market', () => {
   const before = { marketStatusMore: 1, preMarketPrice: 3.5, preMarketChangeRate: 0.0123 }
   const after = { marketStatusMore: 2, afterMarketPrice: 3, afterMarketChangeRate: -0.005 }
   const withoutId = { ...stock, stockId: null as never }
-  const noRate = { ...stock, changeRate: null }
-  render({ stockModelList: [stock, { ...stock, ...before }, withoutId, { ...stock, ...after }, noRate] })
+  const bare = { stockId: 'FXxyz', symbol: 'XYZ', mainType: '104', close: 3.456 }
+  render({ stockModelList: [stock, { ...stock, ...before }, withoutId, { ...stock, ...after }, bare] })
   const boxes = [...document.querySelectorAll('.stock_box')]
   expect(boxes.map((box) => box.querySelector('.symbol_infor')!.textContent)).toEqual([
     '3.460.00%',
     '3.460.00%3.50+1.23%Pre',
     '3.460.00%3.00-0.50%After',
-    '3.46--',
+    '3.456--',
   ])
   expect(boxes[0]!.querySelector('.rate')!.classList).toContain('fallcolor')
   expect(boxes[0]!.querySelector('.symbol_name')!.textContent).toBe('ABC(A <b> & "C")')
+  expect(boxes[3]!.querySelector('.symbol_name')!.textContent).toBe('XYZ')
   expect(boxes[0]!.classList).toContain('stock_boxfxabc')
 })
 

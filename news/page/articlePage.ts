@@ -140,7 +140,7 @@ function stockBox(stock: StockModel, text: Text): HTMLElement {
       'data-precision': precision,
       'data-close': close,
     },
-    div('symbol_name', `${symbolStr(symbol)}(${stockName})`),
+    div('symbol_name', symbolStr(symbol), stockName && `(${stockName})`),
     div(
       'symbol_infor',
       div(

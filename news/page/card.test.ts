@@ -42,6 +42,7 @@ beforeEach(() => openFrame(pageFile))
 test.each<[string, AnalystOrder, string, string]>([
   ['in trade above its entry', buy, 'TRADING +23 Profit', 'profit'],
   ['a sell in trade above its entry', sell, 'TRADING -23 Loss', 'loss sell'],
+  ['of a symbol without known decimals', { ...buy, precision: null }, 'TRADING -- Profit', 'profit'],
   ['at its entry', { ...buy, askPrice: 1.085 }, 'TRADING 0 Flat', 'flat'],
   ['beyond its target', { ...buy, askPrice: 1.0951 }, 'CLOSED +100 Profit', 'sucssce'],
   ['at its stop', { ...buy, askPrice: '1.0800' }, 'CLOSED -50 Loss', 'error'],

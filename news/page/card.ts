@@ -5,7 +5,7 @@
 import { textsIn } from './blocks'
 import { buildCard, inUnit, outcomeTexts, startEdge, statusLook } from './cardMarkup'
 import { fill, frameBlock } from './dom'
-import { numberIn } from './numbers'
+import { knownPrice, numberIn } from './numbers'
 import { BUY, CLOSED, clampEnd, EXPIRED, hasRange, IN_TRADE, reachedEnd, resultAt, segmentTo } from './opinion'
 import type { AnalystOrderState, NewsDetail } from './record'
 import { page } from './state'
@@ -40,7 +40,7 @@ function readCard(card: HTMLElement): AnalystOrderState {
     entryPrice: Number(value('entryPrice')),
     profitPrice: Number(value('profitPrice')),
     stopPrice: Number(value('stopPrice')),
-    precision: Number(value('precision')),
+    precision: numberIn(value('precision')),
     tradeDirection,
     tradeStatus: Number(value('tradeStatus')),
     close: knownPrice(value(tradeDirection === BUY ? 'askPrice' : 'bidPrice')),
@@ -50,9 +50,6 @@ function readCard(card: HTMLElement): AnalystOrderState {
   const endPrice = order.entryTime ? knownPrice(value('endPrice')) : order.entryPrice
   return { ...order, endPrice: endPrice === null ? null : clampEnd(order, endPrice) }
 }
-
-/** A price that is missing arrives as an empty field or as 0, which would lie below every stop. */
-export const knownPrice = (field: string | undefined) => numberIn(field) || null
 
 /** Evaluates one opinion at its current price and rewrites its card. */
 export function analyst(newsId: string | number): void {
@@ -84,7 +81,7 @@ export function analyst(newsId: string | number): void {
   status.classList.add(outcome)
   card.querySelector('.news_qua_state')!.className = `news_qua_state ${outcome}`
   const sign = { flat: '', profit: '+', loss: '-' }[outcome]
-  card.querySelector('.orders_value')!.textContent = sign + inUnit(points)
+  card.querySelector('.orders_value')!.textContent = points === null ? '--' : sign + inUnit(points)
   card.querySelector('.state_name')!.textContent = text(outcomeTexts[outcome])
 
   const stage = order.tradeStatus === IN_TRADE ? 'open' : order.entryTime ? 'closed' : 'neverEntered'

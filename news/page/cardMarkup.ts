@@ -69,7 +69,9 @@ function topRow(order: AnalystOrder, langId: number): HTMLElement {
   const change = Number(order.change)
   const trend = change > 0 ? ' green' : change < 0 ? ' red' : ''
   // Shares go by their code, everything else by its name.
-  const name = ['104', '105'].includes(String(order.mainType)) ? order.symbol : order.stockName
+  const [name, otherName] = ['104', '105'].includes(String(order.mainType))
+    ? [order.symbol, order.stockName]
+    : [order.stockName, order.symbol]
   return div(
     'news_qua_top',
     span(buy ? 'trading_value' : 'trading_value sell', text(buy ? 'news_Buy' : 'news_Sell')),
@@ -77,7 +79,7 @@ function topRow(order: AnalystOrder, langId: number): HTMLElement {
       'span',
       'name app_stock',
       { 'data-symbol': order.symbol, 'data-mainType': order.mainType, 'data-id': order.stockId, dir: 'auto' },
-      name,
+      name || otherName,
     ),
     div(
       'close_change denkuan ltr_arlang',

@@ -4,6 +4,7 @@
  */
 import { exactRange, roundedRange } from './chartRange'
 import { div, el, frameBlock } from './dom'
+import { knownPrice } from './numbers'
 import type { MiniKlineData } from './record'
 import { page } from './state'
 import { themeColors } from './theme'
@@ -14,8 +15,8 @@ const AREA = ['rgba(70, 155, 240, 0.5)', 'rgba(70, 155, 240, 0)'] as const
 const FEWEST_POINTS = 5
 
 class MiniChart {
-  private data: MiniKlineData = { precision: 0, t: [], c: [], h: [] }
-  private prices: number[] = []
+  private precision = 0
+  private points: { time: number; price: number }[] = []
   /** The points in sight: the index of the first and how many. */
   private view = { first: 0, count: 0 }
   private hovered: number | null = null
@@ -41,10 +42,14 @@ class MiniChart {
     place.addEventListener('touchcancel', (event) => this.release(event))
   }
 
-  show(data: MiniKlineData): void {
-    this.data = data
-    this.prices = data.h.map((_, n) => Number(Number(data.c[n]).toFixed(data.precision)))
-    this.view = { first: 0, count: this.prices.length }
+  show({ precision, t, c, h }: MiniKlineData): void {
+    this.precision = precision
+    // A bar whose close is missing has no point: the line goes on to the next.
+    this.points = h.flatMap((_, n) => {
+      const close = knownPrice(c[n])
+      return close === null ? [] : [{ time: t[n]! * 1000, price: Number(close.toFixed(precision)) }]
+    })
+    this.view = { first: 0, count: this.points.length }
     this.pointFill = themeColors.setBgColor
     this.hover(null)
     this.resize()
@@ -59,9 +64,10 @@ class MiniChart {
   }
 
   private range(): [number, number] {
-    const seen = this.prices.slice(Math.floor(this.view.first), Math.ceil(this.view.first + this.view.count))
-    const [min, max] = [Math.min(...seen), Math.max(...seen)]
-    return exactRange(min, max, this.data.precision) ?? roundedRange(min, max)
+    const seen = this.points.slice(Math.floor(this.view.first), Math.ceil(this.view.first + this.view.count))
+    const prices = seen.map(({ price }) => price)
+    const [min, max] = [Math.min(...prices), Math.max(...prices)]
+    return exactRange(min, max, this.precision) ?? roundedRange(min, max)
   }
 
   /** Centre of a point's slot, in CSS pixels. The plot ends 1 % before the right edge. */
@@ -72,7 +78,7 @@ class MiniChart {
   private paint(): void {
     const context = this.canvas.getContext('2d')
     const { clientWidth: width, clientHeight: height } = this.place
-    if (!context || width === 0 || this.prices.length === 0) return
+    if (!context || width === 0 || this.points.length === 0) return
     const ratio = this.canvas.width / width
     context.setTransform(ratio, 0, 0, ratio, 0, 0)
     context.clearRect(0, 0, width, height)
@@ -81,10 +87,10 @@ class MiniChart {
     const [top, bottom] = [height * 0.05, height * 0.95]
     const y = (price: number) => bottom - ((price - low) / (high - low || 1)) * (bottom - top)
     const first = Math.max(0, Math.floor(this.view.first))
-    const last = Math.min(this.prices.length, Math.ceil(this.view.first + this.view.count)) - 1
+    const last = Math.min(this.points.length, Math.ceil(this.view.first + this.view.count)) - 1
 
     context.beginPath()
-    for (let n = first; n <= last; n++) context.lineTo(this.x(n), y(this.prices[n]!))
+    for (let n = first; n <= last; n++) context.lineTo(this.x(n), y(this.points[n]!.price))
     context.strokeStyle = LINE
     context.lineWidth = 1
     context.lineJoin = 'round'
@@ -100,7 +106,7 @@ class MiniChart {
 
     if (this.hovered === null) return
     context.beginPath()
-    context.arc(this.x(this.hovered), y(this.prices[this.hovered]!), 3, 0, 2 * Math.PI)
+    context.arc(this.x(this.hovered), y(this.points[this.hovered]!.price), 3, 0, 2 * Math.PI)
     context.fillStyle = this.pointFill
     context.fill()
     context.lineWidth = 2
@@ -111,12 +117,9 @@ class MiniChart {
     this.hovered = index
     this.tip.hidden = index === null
     if (index === null) return
-    const { t, precision } = this.data
+    const { time, price } = this.points[index]!
     this.tip.textContent = ''
-    this.tip.append(
-      div('denkuan', this.prices[index]!.toFixed(precision)),
-      div('', formatDates(t[index]! * 1000, 16, page.langId ?? 0)),
-    )
+    this.tip.append(div('denkuan', price.toFixed(this.precision)), div('', formatDates(time, 16, page.langId ?? 0)))
     // Over the point, but never beyond the chart: on a narrow phone the page would grow with it.
     const room = this.place.clientWidth - this.tip.offsetWidth
     this.tip.style.left = `${Math.max(0, Math.min(room, this.x(index) - this.tip.offsetWidth / 2))}px`
@@ -140,10 +143,10 @@ class MiniChart {
     if (event.cancelable) event.preventDefault()
     const slots = (pixels: number) => pixels / (this.place.clientWidth * 0.99)
     const count = event.touches.length > 1 && span > 0 ? (from.view.count * from.span) / span : from.view.count
-    this.view.count = Math.min(this.prices.length, Math.max(Math.min(FEWEST_POINTS, this.prices.length), count))
+    this.view.count = Math.min(this.points.length, Math.max(Math.min(FEWEST_POINTS, this.points.length), count))
     const grabbed = from.view.first + slots(from.x) * from.view.count
     const first = grabbed - slots(x) * this.view.count
-    this.view.first = Math.min(this.prices.length - this.view.count, Math.max(0, first))
+    this.view.first = Math.min(this.points.length - this.view.count, Math.max(0, first))
     this.point(x)
   }
 
@@ -169,9 +172,9 @@ class MiniChart {
   }
 
   private point(x: number): void {
-    if (this.prices.length === 0) return
+    if (this.points.length === 0) return
     const slot = Math.floor(this.view.first + (x / (this.place.clientWidth * 0.99)) * this.view.count)
-    this.hover(Math.min(this.prices.length - 1, Math.max(0, slot)))
+    this.hover(Math.min(this.points.length - 1, Math.max(0, slot)))
     this.paint()
   }
 }

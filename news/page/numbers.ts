@@ -12,14 +12,17 @@ export function numberIn(value: Numeric): number | null {
   return Number.isFinite(number) ? number : null
 }
 
+/** A price that is missing arrives as an empty field or as 0, which would lie below every stop. */
+export const knownPrice = (field: Numeric) => numberIn(field) || null
+
 export const roundHalfAway = (value: number) => Math.sign(value) * Math.round(Math.abs(value))
 
-/** A price with the symbol's decimals; without decimals the value stays as it is. */
+/** A price with the symbol's decimals; without them the value stays as it is, but for the noise of a subtraction. */
 export function format450(value: Numeric, precision: Numeric): string {
   const number = numberIn(value)
   if (number === null) return ''
   const decimals = Number(precision)
-  if (!decimals) return String(value)
+  if (!decimals) return String(typeof value === 'number' ? Number(value.toPrecision(12)) : value)
   const unit = 10 ** decimals
   return (roundHalfAway(number * unit) / unit).toFixed(decimals)
 }

@@ -24,10 +24,15 @@ export function reachedEnd(order: Range, price: number): number | null {
 /** A closed opinion ends inside its range, wherever the market went. */
 export const clampEnd = (order: Range, price: number) => reachedEnd(order, price) ?? price
 
-/** The result in units of the last decimal, without a sign. */
-export function resultAt(order: Range & { precision: number }, price: number): { outcome: Outcome; points: number } {
-  const points = roundHalfAway(gain(order, order.entryPrice, price) * 10 ** order.precision)
-  return { outcome: points === 0 ? 'flat' : points > 0 ? 'profit' : 'loss', points: Math.abs(points) }
+/** The result in units of the last decimal, without a sign; null while nobody knows the decimals. */
+export function resultAt(
+  order: Range & Pick<AnalystOrderState, 'precision'>,
+  price: number,
+): { outcome: Outcome; points: number | null } {
+  const earned = gain(order, order.entryPrice, price)
+  const points = order.precision === null ? null : roundHalfAway(earned * 10 ** order.precision)
+  const sign = Math.sign(points ?? earned)
+  return { outcome: sign === 0 ? 'flat' : sign > 0 ? 'profit' : 'loss', points: points && Math.abs(points) }
 }
 
 /** The range bar runs from the lower end of the range, on the left, to the higher one. */

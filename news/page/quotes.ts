@@ -3,9 +3,9 @@
  * look into a set, and the cells of a shown symbol are found once for each render.
  */
 import { textsIn } from './blocks'
-import { analyst, knownPrice } from './card'
+import { analyst } from './card'
 import { frameBlock } from './dom'
-import { numberIn, priceText, rateText } from './numbers'
+import { knownPrice, numberIn, priceText, rateText } from './numbers'
 import { BUY, IN_TRADE } from './opinion'
 import { page } from './state'
 

@@ -20,9 +20,9 @@ export interface TopicColumn {
 export interface StockModel {
   stockId: string | number
   symbol: string
-  stockName: string
+  stockName?: string | null
   mainType: string
-  precision: number
+  precision?: number
   close?: number | string | null
   change?: number | string | null
   /** A fraction: 0.0123 is 1.23 %. */
@@ -70,7 +70,7 @@ export interface AnalystOrder {
   entryPrice: number
   stopPrice: number
   profitPrice: number
-  precision: number
+  precision?: number | null
   tradeStatus: number
   entryTime?: string | number | null
   endTime?: number | string | null
@@ -96,7 +96,8 @@ export interface AnalystOrderState {
   entryPrice: number
   profitPrice: number
   stopPrice: number
-  precision: number
+  /** Null while nobody knows the decimals. */
+  precision: number | null
   tradeDirection: number
   tradeStatus: number
   /** Where a closed opinion ended, inside the range from stop to target; null while nobody knows. */
@@ -111,7 +112,8 @@ export interface MiniKlineData {
   precision: number
   /** Bar times in seconds. */
   t: number[]
-  c: (number | string)[]
+  /** The closes. A missing one may be null or empty. */
+  c: (number | string | null)[]
   /** The highs say how many points there are. */
   h: (number | string)[]
 }
