@@ -95,8 +95,14 @@ export function showRisk(text: Text): void {
   )
 }
 
-/** The address of the picture that a share shows when the article has none: the page file names it. */
-const defaultSharePicture = () => document.querySelector<HTMLLinkElement>('link[rel="image_src"]')?.href
+/**
+ * The picture that a share shows when the article has none: the page file names it. On a page from a local file it has no
+ * address that others could open, and the host shows its own.
+ */
+function defaultSharePicture(): string | undefined {
+  const address = document.querySelector<HTMLLinkElement>('link[rel="image_src"]')?.href
+  return address?.startsWith('http') ? address : undefined
+}
 
 /** `segments`: the page's own path, the article's id and what the host adds. */
 export function showButtons(news: NewsDetail, langId: number, segments: (string | number | undefined)[]): void {

@@ -85,7 +85,7 @@ export function loadPage() {
   )
   const visit = { lang: chosen.lang, dark: chosen.theme === 'dark', user: user(), account: account(), more }
   loaded = new Promise((done) => frame.addEventListener('load', done, { once: true }))
-  frame.src = isNews ? '/news/' : chartAddress(location.origin, visit)
+  frame.src = isNews ? `/news/?dark=${visit.dark ? 1 : 0}` : chartAddress(location.origin, visit)
 }
 // The page also starts anew by itself, after an edit.
 frame.addEventListener('load', () => chosen.view === 'chart' && openChart())

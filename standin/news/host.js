@@ -8,6 +8,9 @@ const pageSelect = document.querySelector('#page')
 const choices = ['langId', 'dark', 'colors'].map((id) => document.getElementById(id))
 choices[0].append(...languages.split(',').map((name, id) => new Option(name, id)))
 
+const themeSelect = document.querySelector('#dark')
+themeSelect.value = new URLSearchParams(location.search).get('dark') ?? '0'
+
 let fontLevel = 2
 
 function open() {
@@ -18,6 +21,14 @@ function open() {
 
 for (const select of [pageSelect, ...choices]) select.addEventListener('change', open)
 preview.addEventListener('click', () => preview.close())
+
+/** The phone around this page tells it of a new theme as it tells a chart. */
+window.updateData = (text) => {
+  const { dark } = JSON.parse(text)
+  if (dark === undefined) return
+  themeSelect.value = dark
+  frame.contentWindow.anhei?.(dark)
+}
 
 function showPicture(address) {
   preview.firstElementChild.src = new URL(address, frame.contentWindow.location.href)
