@@ -1,0 +1,110 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { createApp, h, nextTick, ref } from 'vue'
+import {
+  _drawObjArray,
+  contentOf,
+  createNewDrawingObj,
+  type DrawObj,
+  panelPointsMap,
+  webChart_ToolType as T,
+  webChart_CreatePanelParam,
+  webChart_DrawToolOptions,
+} from '../../webchart/engine'
+import { startChartPage } from '../../webchart/testing/chartPage'
+import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import '../app.css'
+import drawingSetting from './drawingSetting.vue'
+import { cleanPriceText, roundPriceText } from './priceText'
+import { stylePanelOf } from './stylePanels'
+
+beforeAll(() => {
+  startChartPage()
+})
+beforeEach(() => setActivePinia(createPinia()))
+let unmount = () => {}
+/** Takes the sheets away that are still on their way down, too. */
+function clearSheets(): void {
+  unmount()
+  for (const sheet of document.querySelectorAll('.van-popup')) sheet.remove()
+}
+afterEach(() => {
+  clearSheets()
+  clearCharts()
+})
+
+function addDrawing(type: number): DrawObj {
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  panelPointsMap.main = makeBars(50)
+  const points = [40, 30, 20].map((xIdx) => ({
+    x: 100,
+    y: 50,
+    t: panelPointsMap.main[xIdx].t,
+    xIdx,
+    yPrice: 100,
+    ing: 0,
+  }))
+  const drawing = Object.assign(createNewDrawingObj(type, panel), { points })
+  _drawObjArray.push(drawing)
+  return drawing
+}
+
+async function open(drawing: DrawObj): Promise<void> {
+  clearSheets()
+  const show = ref(true)
+  const close = (isOpen: boolean) => {
+    show.value = isOpen
+  }
+  const app = createApp(() => h(drawingSetting, { data: drawing, show: show.value, 'onUpdate:show': close }))
+  app.mount(document.createElement('div'))
+  unmount = () => app.unmount()
+  await nextTick()
+  await nextTick()
+}
+const button = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('.van-popup button')].find(
+    ({ textContent, ariaLabel }) => textContent?.trim() === name || ariaLabel === name,
+  )!
+
+const tools = Object.values(T).filter((type) => stylePanelOf(type))
+
+test.each(tools)('the settings of tool %i change the drawing at once; only "Save" keeps them', async (type) => {
+  const drawing = addDrawing(type)
+  const before = contentOf(drawing)
+  const pickColour = async () => {
+    button('Customize').click()
+    await nextTick()
+    await nextTick()
+    button('#4caf50').click()
+    await nextTick()
+  }
+  await open(drawing)
+  await pickColour()
+  expect(JSON.stringify(drawing)).toContain('#4caf50')
+  button('Close').click()
+  await nextTick()
+  expect(contentOf(drawing)).toEqual(before)
+
+  await open(drawing)
+  await pickColour()
+  button('Save').click()
+  await nextTick()
+  expect(JSON.stringify(drawing)).toContain('#4caf50')
+  expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain('#4caf50')
+})
+
+test.each([
+  ['1.005', 2, '1.01'],
+  ['1.999', 2, '2.00'],
+  ['1.05', 0, '1'],
+  ['-2.5', 0, '-3'],
+  ['99999999999', 1, '999999999.0'],
+  ['', 2, undefined],
+  ['-', 2, undefined],
+])('a typed price %s with %i decimals is %s', (typed, decimals, price) => {
+  expect(roundPriceText(typed, decimals)).toBe(price)
+})
+
+test('a price field takes one minus in front, digits and one point', () => {
+  expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '5', '07', '0.7'])
+})
