@@ -58,12 +58,18 @@ export function isPointInPolygon3({ x, y }: Point, segments: readonly (Point & {
 /** Where two segments cross, in whole pixels; null when they don't. */
 export function getLineSegIntersection(p1: Point, p2: Point, p3: Point, p4: Point): Point | null {
   const [s1, s2, t1, t2] = [p1, p2, p3, p4].map(rounded)
-  const [a, b, c] = lineThrough(s1, s2)
-  const [d, e, f] = lineThrough(t1, t2)
+  const crossing = lineCrossing([s1, s2], [t1, t2])
+  const place = crossing && rounded(crossing)
+  return place && isInBox(place, s1, s2) && isInBox(place, t1, t2) ? place : null
+}
+
+/** Where the lines through two pairs of points cross; undefined when they run the same way. */
+export function lineCrossing([p1, p2]: readonly Point[], [q1, q2]: readonly Point[]): Point | undefined {
+  const [a, b, c] = lineThrough(p1, p2)
+  const [d, e, f] = lineThrough(q1, q2)
   const denominator = a * e - b * d
-  if (Math.abs(denominator) < 1e-9) return null
-  const crossing = rounded({ x: (c * e - f * b) / denominator, y: (a * f - c * d) / denominator })
-  return isInBox(crossing, s1, s2) && isInBox(crossing, t1, t2) ? crossing : null
+  if (Math.abs(denominator) < 1e-9) return undefined
+  return { x: (c * e - f * b) / denominator, y: (a * f - c * d) / denominator }
 }
 
 /** a, b and c of the line ax + by = c. */

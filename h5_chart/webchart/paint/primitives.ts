@@ -6,9 +6,9 @@ import { getValueByY } from '../axes/priceScale'
 import { webchartGetPixelRatio } from '../state/canvas'
 import { engine } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
-import type { _PanelParam, DrawObj, Point } from '../state/records'
+import type { _PanelParam, ChartObject, DrawObj, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType_custom_point_styles } from '../vocabulary/drawToolOptions'
-import { webChart_WaveType } from '../vocabulary/enumerations'
+import { webChart_DrawObjStatus, webChart_WaveType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { getIsElliott, isDrawType, webChart_ToolType } from '../vocabulary/toolTypes'
@@ -102,9 +102,13 @@ function handleSize(drawObj: DrawObj): number {
   return isDrawType(drawObj) ? keyPointSize : 8
 }
 
-/** The handles of a drawing's placed points, and the label of every point. */
+/** The points that the user has placed. While a drawing is made, one more waits on the last of them for the next tap. */
+export const placedPoints = ({ points, status }: ChartObject): DrawPoint[] =>
+  status === webChart_DrawObjStatus.new_one ? points.filter(({ ing }) => ing === 1) : points
+
+/** The handles of a drawing's placed points, and their labels. */
 export function _draw_all_inflextion_point(ctx: Context, drawObj: DrawObj, fillBg?: boolean): void {
-  drawObj.points.forEach((point, i) => {
+  placedPoints(drawObj).forEach((point, i) => {
     if (point.ing === 1) _draw_single_inflection_point(ctx, drawObj, point.x, point.y)
     if (drawObj.textList?.length) _draw_text(ctx, drawObj, i, fillBg)
   })

@@ -1,0 +1,23 @@
+/** Elliott waves: a line through the turning points, labelled in the notation of the wave's degree. */
+import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { _draw_all_inflextion_point } from '../paint/primitives'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { paintPatternLine } from './patternDrawing'
+
+export const elliott: DrawTool = {
+  draw(ctx, drawing) {
+    paintPatternLine(ctx, drawing)
+    _draw_all_inflextion_point(ctx, drawing)
+  },
+}
+
+drawToolModules.register(
+  [
+    T.ELLIOTT_IMPULSIVE_WAVE_12345,
+    T.ELLIOTT_CORRECTIVE_WAVE_ABC,
+    T.ELLIOTT_TRIANGLE_ABCDE,
+    T.ELLIOTT_DOUBLE_COMBINATION_WAVE_WXY,
+    T.ELLIOTT_TRIPLET_WAVE_WXYXZ,
+  ],
+  elliott,
+)
