@@ -1,6 +1,5 @@
 /** What the Fibonacci tools share: their options, the line through their anchors, and the bands and texts of their levels. */
 
-import { getFillColorByLineColor } from '../paint/colours'
 import { isPointInPolygon } from '../paint/geometry'
 import { type HitRect, type HitSegment, isMouseIn } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
@@ -51,21 +50,6 @@ export function paintBands(
   lines.slice(1).forEach((line, i) => {
     fillBand(ctx, styles[i], fillAlpha / 100, lines[i], line)
   })
-}
-
-/** Tints what `trace` adds to the path in the colour of a level. Where two shapes overlap it stays clear. */
-export function tintPath(
-  ctx: Context,
-  { showBg, fillAlpha }: FibonacciOptions,
-  { lineColor }: LineStyle,
-  trace: () => void,
-): void {
-  const fillStyle = getFillColorByLineColor(lineColor, fillAlpha)
-  if (!showBg || !fillStyle) return
-  setContext(ctx, { fillStyle })
-  ctx.beginPath()
-  trace()
-  ctx.fill('evenodd')
 }
 
 export function labelWidth(ctx: Context, { fontSize = 12 }: Drawing, text: string): number {

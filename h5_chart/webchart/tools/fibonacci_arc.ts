@@ -4,8 +4,8 @@ import { type HitShape, isMouseIn, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, tintPath, writeLabel } from './fibonacci'
-import { strokeCurve } from './strokes'
+import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './fibonacci'
+import { fillCurve, strokeCurve } from './strokes'
 
 type ArcOptions = FibonacciOptions & TendencyOptions
 
@@ -43,8 +43,9 @@ export const fibonacci_arc: DrawTool<ArcOptions> = {
     const hits: HitShape[] = paintTendency(ctx, drawing)
     const levels = levelsOf(drawing)
     const radii = radiiOf(drawing)
-    levels.forEach(({ style }, i) => {
-      tintPath(ctx, drawing, style, () => {
+    const tinted = drawing.showBg ? levels : []
+    tinted.forEach(({ style }, i) => {
+      fillCurve(ctx, style, drawing.fillAlpha / 100, () => {
         ctx.arc(x, y, radii[i], 0, Math.PI, !isDown)
         if (i > 0) ctx.arc(x, y, radii[i - 1], Math.PI, 0, isDown)
       })

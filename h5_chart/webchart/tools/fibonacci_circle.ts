@@ -21,10 +21,9 @@ import {
   levelsOf,
   paintTendency,
   type TendencyOptions,
-  tintPath,
   writeLabel,
 } from './fibonacci'
-import { strokeCurve } from './strokes'
+import { fillCurve, strokeCurve } from './strokes'
 
 interface CircleOptions extends FibonacciOptions, TendencyOptions {
   /** Writes the ratios at the circles' feet. */
@@ -76,8 +75,9 @@ export const fibonacci_circle: DrawTool<CircleOptions> = {
       ctx.moveTo(x + a, y)
       ctx.ellipse(x, y, a, b, 0, 0, 2 * Math.PI)
     }
-    levels.forEach(({ style }, i) => {
-      tintPath(ctx, drawing, style, () => ellipses.slice(Math.max(i - 1, 0), i + 1).forEach(trace))
+    const tinted = drawing.showBg ? levels : []
+    tinted.forEach(({ style }, i) => {
+      fillCurve(ctx, style, drawing.fillAlpha / 100, () => ellipses.slice(Math.max(i - 1, 0), i + 1).forEach(trace))
     })
     const labels = levels.map(({ style }, i) => {
       strokeCurve(ctx, style, () => trace(ellipses[i]))

@@ -15,10 +15,9 @@ import {
   levelsOf,
   paintTendency,
   type TendencyOptions,
-  tintPath,
   writeLabel,
 } from './fibonacci'
-import { strokeCurve } from './strokes'
+import { fillCurve, strokeCurve } from './strokes'
 
 interface WedgeOptions extends FibonacciOptions, TendencyOptions {
   /** Writes the ratios at the arcs. */
@@ -89,9 +88,10 @@ export const fibonacci_wedge: DrawTool<WedgeOptions> = {
     for (const end of ends) paintTendency(ctx, { ...drawing, points: [centre, end] })
     const arcs = arcsOf(drawing)
     const levels = arcs.length > 0 ? levelsOf(drawing) : []
-    levels.forEach(({ style }, i) => {
+    const tinted = drawing.showBg ? levels : []
+    tinted.forEach(({ style }, i) => {
       const { x, y, r, startAngle, endAngle, angleState } = arcs[i]
-      tintPath(ctx, drawing, style, () => {
+      fillCurve(ctx, style, drawing.fillAlpha / 100, () => {
         ctx.arc(x, y, r, startAngle, endAngle, angleState)
         ctx.arc(x, y, arcs[i - 1]?.r ?? 0, endAngle, startAngle, !angleState)
       })

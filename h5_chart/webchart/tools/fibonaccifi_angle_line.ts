@@ -3,15 +3,16 @@
  * on whole bars, counted from the second point.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type Area, endOfRay, farEndOfRay, isPointInPolygon, plotArea } from '../paint/geometry'
+import { type Area, plotArea } from '../paint/geometry'
 import { type HitSegment, isMouseIn, recordHits } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { textWidth } from '../paint/text'
-import type { Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { isInWedge, paintFan } from './fans'
 import { type Level, type LineStyle, shownLevels } from './levels'
-import { fillBand, strokeSegments } from './strokes'
+import { strokeSegments } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -72,28 +73,19 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
   return { left: isShown('left'), right: isShown('right'), top: isShown('top'), bottom: isShown('bottom') }
 }
 
-/** Rays from one point through others, and the wedges between them. Gives what of them can be taken, and what be erased. */
+/** The rays of one family of levels, through the far ends of its grid lines. */
 function drawBgLine(
   ctx: Context,
-  { showBg, opacity }: AngleOptions,
-  start: Point,
-  targets: readonly Point[],
+  drawing: Drawing<AngleOptions>,
+  grid: readonly HitSegment[],
   levels: readonly Level<AngleLevel>[],
   plot: Area,
-): { rays: HitSegment[]; wedges: Point[][] } {
-  const farEnds = targets.map((target) => farEndOfRay(start, target, plot))
-  const wedges = farEnds.slice(1).map((end, i) => [start, farEnds[i], end])
-  if (showBg) {
-    wedges.forEach((wedge, i) => {
-      fillBand(ctx, levels[i + 1].style, opacity / 100, wedge)
-    })
-  }
-  const rays = targets.map((target): HitSegment => [start, endOfRay(start, target, plot)])
-  rays.forEach((ray, i) => {
-    ctx.setLineDash([])
-    strokeSegments(ctx, levels[i].style, [ray])
-  })
-  return { rays, wedges }
+): HitSegment[] {
+  const { points, showBg, opacity } = drawing
+  const styles = levels.map(({ style }) => style)
+  const targets = grid.map(([, end]) => end)
+  const wedgeStyles = showBg ? styles.slice(1) : []
+  return paintFan(ctx, drawing, { start: points[0], targets, styles, wedgeStyles, alpha: opacity / 100 }, plot)
 }
 
 /** One line of the grid, and the value of its level at its ends. */
@@ -125,8 +117,6 @@ function drawLineAndLabel(
 export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
   draw(ctx, drawing, panel) {
     const { points, fanshou } = drawing
-    const [p1, p2] = points
-    if (!p2) return
     const plot = plotArea(panel)
     const fractions = (levels: readonly Level<AngleLevel>[]) => levels.map(({ value }) => (fanshou ? 1 - value : value))
     const times = shownLevels(drawing.timeLevels, 'selected', 'value')
@@ -135,23 +125,18 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
       { levels: times, grid: timeGrid(points, fractions(times), panel.wItem) },
       { levels: prices, grid: priceGrid(points, fractions(prices)) },
     ]
-    const painted = families.map(({ levels, grid }) => {
-      const targets = grid.map(([, end]) => end)
-      return drawBgLine(ctx, drawing, p1, targets, levels, plot)
-    })
+    drawing.assistEraser = []
+    const rays = families.flatMap(({ levels, grid }) => drawBgLine(ctx, drawing, grid, levels, plot))
     const shows = getTextNumShowState(drawing.labelOptions)
     for (const { grid, levels } of families) {
       grid.forEach((line, i) => {
         drawLineAndLabel(ctx, drawing, line, levels[i].style, shows)
       })
     }
-    recordHits(drawing, [...families.flatMap(({ grid }) => grid), ...painted.flatMap(({ rays }) => rays)])
-    drawing.assistEraser = painted.flatMap(({ wedges }) => wedges)
+    recordHits(drawing, [...families.flatMap(({ grid }) => grid), ...rays])
     _draw_all_inflextion_point(ctx, drawing)
   },
-  isEraserIn: (x, y, drawing) =>
-    isMouseIn(x, y, drawing) ||
-    (drawing.assistEraser as Point[][]).some((wedge) => isPointInPolygon(x, y, wedge) === 1),
+  isEraserIn: (x, y, drawing) => isMouseIn(x, y, drawing) || isInWedge(x, y, drawing),
 }
 
 drawToolModules.register([webChart_ToolType.FIBONACCI_ANGLES], fibonaccifi_angle_line)

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { webchart_history_center } from '../history/log'
-import { isMouseInSomeObj } from '../objects/hitTest'
+import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
 import { drawToolModules } from '../objects/kinds'
 import { atRest, contentOf } from '../objects/passing'
 import { webChart_CreatePanelParam } from '../panels/boxes'
@@ -108,15 +108,17 @@ function place(type: number): DrawObj {
 /** The point that goes with the body, where another one stays. */
 const bodyPoints: Readonly<Record<number, number>> = { [webChart_ToolType.CALLOUT]: 1 }
 
+function findPlace(isRight: (x: number, y: number) => boolean): Point {
+  for (let y = 30; y < 260; y += 4) {
+    for (let x = 30; x < panel.width - 60; x += 4) if (isRight(x, y)) return { x, y }
+  }
+  throw new Error('Nowhere can the drawing be taken.')
+}
+
 /** A place that moves the drawing's body, away from its handles. */
 function findGrip(drawing: DrawObj): Point {
   const part = bodyPoints[drawing.type] ?? 'move'
-  for (let y = 30; y < 260; y += 4) {
-    for (let x = 30; x < panel.width - 60; x += 4) {
-      if (isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === part) return { x, y }
-    }
-  }
-  throw new Error('Nowhere can the drawing be taken as a whole.')
+  return findPlace((x, y) => isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === part)
 }
 
 function drag({ x, y }: Point, dx: number, dy: number): void {
@@ -180,7 +182,9 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   expect(isMouseInSomeObj(back, grip.x, grip.y, panel)).toBe(false)
   panel.hide_type = drawHideType.NONE
   webChart_SetCurrentToolType(webChart_ToolType.ERASER)
-  tapAt(grip.x, grip.y)
+  // Some are erased by what they enclose alone.
+  const inside = findPlace((x, y) => getMouseInDrawObj(x, y, panel) === back)
+  tapAt(inside.x, inside.y)
   expect(drawings()).toEqual([])
   webchart_history_center.cancel('main')
   expect(drawings()).toHaveLength(1)

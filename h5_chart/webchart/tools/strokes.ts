@@ -79,3 +79,13 @@ export function fillBand(
   const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
   if (colour) fillBetween(ctx, colour, line, other)
 }
+
+/** The same for what `trace` adds to the path. Where two shapes overlap, it stays clear. */
+export function fillCurve(ctx: Context, { lineColor }: LineStyle, alpha: number, trace: () => void): void {
+  const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
+  if (!colour) return
+  setContext(ctx, { fillStyle: colour })
+  ctx.beginPath()
+  trace()
+  ctx.fill('evenodd')
+}
