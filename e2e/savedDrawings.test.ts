@@ -44,6 +44,8 @@ const drawings = () =>
 
 async function draw(tool: number, ...places: { x: number; y: number }[]): Promise<void> {
   await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
+  // Right after the start, its code is still on its way.
+  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
   for (const place of places) await hand.tap(place)
 }
 
@@ -67,4 +69,24 @@ test('lines are copied and locked, stay where they are locked, and come back wit
   expect(await drawings()).toEqual(drawn)
   await openChart()
   expect(await drawings()).toEqual(drawn)
+})
+
+test('a text is written while the keyboard takes its part of the screen, and comes back with the chart', async () => {
+  await draw(82, { x: 250, y: 700 })
+  await page.setViewportSize({ width: 390, height: 500 })
+  await page.keyboard.insertText('It has held twice. قناة صاعدة 📈')
+  const field = page.locator('.edit-div-layer')
+  const isInSight = async () => {
+    const { x, y, width, height } = (await field.boundingBox())!
+    return x + width < 390 && y + height < 500
+  }
+  await expect.poll(isInSight).toBe(true)
+  await hand.tap({ x: 60, y: 60 })
+  expect(await field.count()).toBe(0)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await openChart()
+  expect(await page.evaluate(() => Object(window)._drawObjArray.at(-1))).toMatchObject({
+    type: 82,
+    value: 'It has held twice. قناة صاعدة 📈',
+  })
 })

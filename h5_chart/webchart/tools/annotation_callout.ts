@@ -6,19 +6,20 @@ import { _draw_single_inflection_point } from '../paint/primitives'
 import { pointerTo, traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boxAt, hintOf, paintBox, type TextOptions, takenByBox } from './textDrawing'
+import { hintOf, paintBox, styleOn, type TextOptions, takenByBox } from './textDrawing'
 import { layFieldOver } from './textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const [tip, middle = tip] = drawing.points
   const { value, textColor, borderRadiusList } = drawing
   const text = value || hintOf(drawing)
-  const { clientWidth, clientHeight } = getTextareaSize(text, drawing)
-  const box = boxAt({ x: middle.x - clientWidth / 2, y: middle.y - clientHeight / 2 }, text, drawing)
+  const style = styleOn(panel, drawing)
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
+  const box = { x: middle.x - width / 2, y: middle.y - height / 2, width, height }
   traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? pointerTo(tip, box) : undefined)
   paintBox(ctx, drawing)
   if (drawing.isEditing) layFieldOver(drawing, panel, box, true)
-  else canvasFillText(ctx, box.x, box.y, text, drawing, value.trim() ? textColor : placeholderColour(textColor))
+  else canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : placeholderColour(textColor))
   if (tip.ing) _draw_single_inflection_point(ctx, drawing, tip.x, tip.y)
   recordHits(drawing, [box])
 }

@@ -5,23 +5,24 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boxAt, paintBox, shownText, type TextOptions } from './textDrawing'
+import { paintBox, shownText, styleOn, type TextOptions } from './textDrawing'
 import { layFieldOver } from './textEditor'
 
 const comment: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {
     const [{ x, y }] = drawing.points
     const { text, colour } = shownText(drawing)
-    const corner = { x, y: y - getTextareaSize(text, drawing).clientHeight }
+    const style = styleOn(panel, drawing)
+    const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
+    const box = { x, y: y - height, width, height }
     if (drawing.isEditing) {
-      layFieldOver(drawing, panel, corner)
+      layFieldOver(drawing, panel, box)
       return
     }
-    const box = boxAt(corner, text, drawing)
     traceBox(ctx, box, drawing.borderRadiusList)
     paintBox(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing)
-    canvasFillText(ctx, box.x, box.y, text, drawing, colour)
+    canvasFillText(ctx, box.x, box.y, text, style, colour)
     recordHits(drawing, [box])
   },
 }

@@ -4,9 +4,9 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
-import { canvasFillText } from '../paint/textBox'
+import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type BoxedText, boxAt, paintBox } from './textDrawing'
+import { type BoxedText, paintBox } from './textDrawing'
 
 /** px from the point up to the first line's foot. */
 const rise = 30
@@ -16,8 +16,9 @@ const priceLabel: DrawTool<BoxedText> = {
     const [{ x, y }] = drawing.points
     const { fontSize = 12, borderRadiusList: radii = [] } = drawing
     const price = getValueByY(y, panel)
-    const box = boxAt({ x, y: y - rise - fontSize }, price, drawing)
-    const bottom = box.y + box.height
+    const { clientWidth: width, clientHeight: height } = getTextareaSize(price, drawing)
+    const box = { x, y: y - rise - fontSize, width, height }
+    const bottom = box.y + height
     const start = x + (radii[3] ?? 0)
     const spike = [
       { x: start + 12, y: bottom },

@@ -8,7 +8,7 @@ import { canvasFillText, getTextareaSize, type TextStyle } from '../paint/textBo
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeSegments } from './strokes'
-import { type BoxedText, boxAt, paintBox, takenByBox } from './textDrawing'
+import { type BoxedText, paintBox, takenByBox } from './textDrawing'
 
 /** The names of the two alignments are the wrong way round; saved charts have them so. */
 interface PriceNoteOptions extends BoxedText {
@@ -25,12 +25,12 @@ interface PriceNoteOptions extends BoxedText {
   horizontallyAligned: 'top' | 'center' | 'bottom'
 }
 
-/** The corner of a box that stands at the second point, on the side away from the first. */
-export function drawPriceNoteStartPoint(price: Point, at: Point, { width, height }: Omit<HitRect, 'x' | 'y'>): Point {
-  if (Math.abs(at.x - price.x) > Math.abs(at.y - price.y)) {
-    return { x: price.x > at.x ? at.x - width : at.x, y: at.y - height / 2 }
-  }
-  return { x: at.x - width / 2, y: price.y > at.y ? at.y - height : at.y }
+/** The box stands at the second point, on the side away from the first. */
+export function drawPriceNoteStartPoint(price: Point, at: Point, width: number, height: number): HitRect {
+  const isBeside = Math.abs(at.x - price.x) > Math.abs(at.y - price.y)
+  const x = isBeside ? (price.x > at.x ? at.x - width : at.x) : at.x - width / 2
+  const y = isBeside ? at.y - height / 2 : price.y > at.y ? at.y - height : at.y
+  return { x, y, width, height }
 }
 
 /** How far along a line, as a share, each alignment stands. */
@@ -49,6 +49,7 @@ export function lineAround(from: Point, to: Point, width: number, share: number)
     [from, at(start)],
     [at(start + width), to],
   ]
+  // With the comment at one end, nothing is left of the line there.
   return pieces.filter((_, i) => share !== i)
 }
 
@@ -83,8 +84,8 @@ const draw: DrawTool<PriceNoteOptions>['draw'] = (ctx, drawing, panel) => {
   else strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, [[price, at]])
 
   const text = getValueByY(price.y, panel)
-  const size = boxAt(at, text, drawing)
-  const box = { ...size, ...drawPriceNoteStartPoint(price, at, size) }
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
+  const box = drawPriceNoteStartPoint(price, at, width, height)
   traceBox(ctx, box, borderRadiusList)
   paintBox(ctx, drawing)
   canvasFillText(ctx, box.x, box.y, text, drawing)

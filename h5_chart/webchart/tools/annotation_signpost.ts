@@ -10,7 +10,7 @@ import type { _PanelParam, Point } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeSegments } from './strokes'
-import { boxAt, hintOf, paintBox, type TextOptions } from './textDrawing'
+import { hintOf, paintBox, styleOn, type TextOptions } from './textDrawing'
 import { layFieldOver } from './textEditor'
 
 /** Where the stem begins and ends, and the top of a box of this height at its end. */
@@ -42,9 +42,10 @@ const signpost: DrawTool<TextOptions> = {
     const [point] = drawing.points
     const { x } = point
     const text = drawing.value || hintOf(drawing)
-    const { clientWidth, clientHeight } = getTextareaSize(text, drawing)
-    const { start, end, top } = getSignpostEndPoint(point, clientHeight, panel)
-    const box = boxAt({ x: x - clientWidth / 2, y: top }, text, drawing)
+    const style = styleOn(panel, drawing)
+    const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
+    const { start, end, top } = getSignpostEndPoint(point, height, panel)
+    const box = { x: x - width / 2, y: top, width, height }
     const stem: HitSegment = [
       { x, y: start },
       { x, y: end },
@@ -55,7 +56,7 @@ const signpost: DrawTool<TextOptions> = {
     ctx.rect(box.x, box.y, box.width, box.height)
     paintBox(ctx, drawing)
     if (drawing.isEditing) layFieldOver(drawing, panel, box, true)
-    else canvasFillText(ctx, box.x, box.y, text, drawing)
+    else canvasFillText(ctx, box.x, box.y, text, style)
     recordHits(drawing, [stem, box])
     if (point.ing) _draw_single_inflection_point(ctx, drawing, x, end)
   },

@@ -3,9 +3,9 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
-import { canvasFillText, getPaddingSize } from '../paint/textBox'
+import { canvasFillText, getPaddingSize, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boxAt, isBodyTaken, movePlaced, paintBox, placeOf, shownText, type TextOptions } from './textDrawing'
+import { isBodyTaken, movePlaced, paintBox, placeOf, shownText, styleOn, type TextOptions } from './textDrawing'
 import { layFieldOver } from './textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
@@ -15,12 +15,13 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
     return
   }
   const { text, colour } = shownText(drawing)
-  const box = boxAt(place, text, drawing)
-  const { x, y, width, height } = box
-  traceBox(ctx, box)
+  const style = styleOn(panel, drawing)
+  const { x, y } = place
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
+  traceBox(ctx, { x, y, width, height })
   paintBox(ctx, drawing)
   if (drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, x + width / 2, y + height)
-  canvasFillText(ctx, x, y, text, drawing, colour)
+  canvasFillText(ctx, x, y, text, style, colour)
   // The thumb may miss a short text a little to the right or below.
   const { paddingX, paddingY } = getPaddingSize(drawing.paddingSize)
   recordHits(drawing, [{ x, y, width: width + 2 * paddingX, height: height + 2 * paddingY }])

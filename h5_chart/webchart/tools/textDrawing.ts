@@ -3,9 +3,9 @@ import type { DrawTool } from '../objects/kinds'
 import { placeholderColour } from '../paint/colours'
 import { changeOnePoint, editGraph } from '../paint/dragStep'
 import { plotArea } from '../paint/geometry'
-import { type HitRect, type HitShape, isOnShape, isTaken } from '../paint/hit'
+import { type HitShape, isOnShape, isTaken } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
-import { getTextareaSize, type TextStyle } from '../paint/textBox'
+import type { TextStyle } from '../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { page } from '../vocabulary/page'
 
@@ -35,10 +35,13 @@ export function shownText(drawing: TextOptions): { text: string; colour: string 
   return hasText ? { text: value, colour: textColor } : { text: hintOf(drawing), colour: placeholderColour(textColor) }
 }
 
-/** The box around a text. */
-export function boxAt({ x, y }: Point, text: string, style: TextStyle): HitRect {
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  return { x, y, width, height }
+/** px beside the widest box. */
+const air = 8
+
+/** A text's style on this chart: on a phone, a long line would never be seen as a whole. */
+export function styleOn(panel: _PanelParam, drawing: Drawing<TextOptions>): TextStyle {
+  const room = plotArea(panel).right - air
+  return { ...drawing, maxWidth: Math.min(Number(drawing.maxWidth) || room, room) }
 }
 
 /** Fills and strokes the path that was traced. */

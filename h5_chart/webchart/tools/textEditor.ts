@@ -13,7 +13,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
-import { hintOf, type TextOptions } from './textDrawing'
+import { hintOf, styleOn, type TextOptions } from './textDrawing'
 
 const maxLength = 4096
 /** ms after which the tap that opened the field has had all its effects. */
@@ -24,6 +24,8 @@ interface Writing {
   /** Cuts off what reaches beyond the plot. */
   readonly frame: HTMLElement
   readonly field: HTMLTextAreaElement
+  /** As long as no other finger has come down. */
+  isOpening: boolean
 }
 let writing: Writing | undefined
 
@@ -46,7 +48,7 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   // A finger in the field sets the caret; the chart under it stays where it is.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
 
-  writing = { drawing, frame, field }
+  writing = { drawing, frame, field, isOpening: true }
   drawing.isEditing = true
   engine.need_refresh = true
   frame.append(field)
@@ -96,7 +98,7 @@ export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, 
   const { fontSize = 12, lineSpace = 0, textColor = '' } = drawing
   const { paddingX, paddingY, css: padding } = getPaddingSize(drawing.paddingSize)
   const border = !hasBox && drawing.showBorder ? drawing.lineWidth || 1 : 0
-  const block = textBlock(drawing.value || hintOf(drawing), drawing)
+  const block = textBlock(drawing.value || hintOf(drawing), styleOn(panel, drawing))
   const width = block.width + 2 * (paddingX + border)
   const height = block.height + 2 * (paddingY + border)
   let [left, top] = [corner.x - border, corner.y - border]
@@ -124,12 +126,20 @@ export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, 
   field.style.setProperty('--placeHolder', placeholderColour(textColor))
 }
 
-/** The tap that opens the field ends beside it, and must not take the keyboard away again. */
+/**
+ * The tap that opens the field goes on as a click beside it, or where the keyboard has come up meanwhile. It must not take
+ * the keyboard away again; the next touch may.
+ */
 document.addEventListener('mousedown', (event) => {
-  const { target } = event
-  const isOnChart = target instanceof Node && engine._parentDiv?.contains(target)
-  if (writing && isOnChart && target !== writing.field) event.preventDefault()
+  if (writing?.isOpening && event.target !== writing.field) event.preventDefault()
 })
+document.addEventListener(
+  'touchstart',
+  () => {
+    if (writing) writing.isOpening = false
+  },
+  { capture: true, passive: true },
+)
 document.addEventListener('keydown', ({ key }) => {
   if (key === 'Escape') removeEditText()
 })
