@@ -27,7 +27,7 @@ window.updateData = (text) => {
   const { dark } = JSON.parse(text)
   if (dark === undefined) return
   themeSelect.value = dark
-  frame.contentWindow.anhei?.(dark)
+  open()
 }
 
 function showPicture(address) {
