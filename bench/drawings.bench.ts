@@ -1,0 +1,74 @@
+/** A trader's full chart: a hundred drawings in view must leave a frame's time for the rest, also while one is dragged. */
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { getYaxisValue } from '../h5_chart/webchart/axes/priceScale'
+import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
+import { drawToolModules } from '../h5_chart/webchart/objects/kinds'
+import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
+import { webChart_refresh_now } from '../h5_chart/webchart/render/frameLoop'
+import { _drawObjArray, engine, panelPointsMap } from '../h5_chart/webchart/state/engine'
+import type { _PanelParam } from '../h5_chart/webchart/state/records'
+import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
+import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
+import { touchAt } from '../h5_chart/webchart/testing/fingers'
+import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
+import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
+import '../h5_chart/webchart/kline/candlesticks'
+import '../h5_chart/webchart/tools/all'
+
+const quarterFrame = 1000 / 60 / 4
+/** By how often traders use them. */
+const mix = [
+  ...[T.SLASH, T.SLASH, T.SLASH, T.HORIZONTAL_LINE, T.HORIZONTAL_LINE, T.H_RAY, T.RAY, T.EXTENDED_LINE, T.INFO_LINE],
+  ...[T.RECTANGLE, T.RECTANGLE, T.CIRCLE, T.PATH, T.EQUIDISTANT_CHANNEL, T.LINEAR_REGRESSION_CHANNEL],
+  ...[T.FIBONACCI_RETRACEMENT_LEVELS, T.FIBONACCI_RETRACEMENT_LEVELS, T.ANDREW_S_BIFURCATION_LINE, T.VERTICAL_LINE],
+  T.CYCLIC_PERIODIC_LINE,
+]
+const count = 100
+
+let panel: _PanelParam
+beforeAll(async () => {
+  startChartPage()
+  await document.fonts.ready
+})
+afterEach(clearCharts)
+
+function openFullChart(): void {
+  panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  const bars = makeBars(20_000)
+  panelPointsMap.main = bars
+  const series = createNewDrawingObj(T.KLINE, panel)
+  _drawObjArray.push(Object.assign(series, { belong: 'main', draw_where: 'main', y_control: 'main' }))
+  for (let i = 0; i < count; i++) {
+    const type = mix[i % mix.length]
+    expect(drawToolModules.find(type)).toBeDefined()
+    const places = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, k) => (i % 17) + 5 * k)
+    const points = places.map((index, k) => ({ x: 0, y: 0, t: bars[index].t, yPrice: bars[index].c + (k % 2) }))
+    _drawObjArray.push(Object.assign(createNewDrawingObj(type, panel), { points: points.reverse(), status: 0 }))
+  }
+  webChart_refresh_now(panel)
+}
+
+function medianTime(run: () => void): number {
+  const times = Array.from({ length: 200 }, () => {
+    const start = performance.now()
+    run()
+    return performance.now() - start
+  })
+  return times.sort((a, b) => a - b)[100]
+}
+
+test(`${count} drawings are painted, and one of them dragged, in under a quarter of a frame`, () => {
+  openFullChart()
+  const redraw = medianTime(() => webChart_refresh_now(panel))
+  console.info(`Redraw with ${count} drawings: ${redraw.toFixed(2)} ms (at most ${quarterFrame.toFixed(2)})`)
+
+  const { points } = _drawObjArray[_drawObjArray.length - 3]
+  const [x, y] = [points[0].x, getYaxisValue(Number(points[0].yPrice), panel)]
+  const finger = touchAt(x, y)
+  expect(engine._curEditDrawObj).not.toBeNull()
+  let step = 0
+  const drag = medianTime(() => finger.moveTo(x - (++step % 60), y + (step % 40)))
+  finger.lift()
+  console.info(`A step of dragging one of them: ${drag.toFixed(2)} ms (at most ${quarterFrame.toFixed(2)})`)
+  expect(Math.max(redraw, drag)).toBeLessThan(quarterFrame)
+})
