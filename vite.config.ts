@@ -19,7 +19,7 @@ const enginePictures: Plugin = {
     for (const folder of ['webchart/image/', 'webchart/chartEmoji/']) {
       const source = new URL(`h5_chart/${folder}`, import.meta.url)
       const names = existsSync(source) ? readdirSync(source) : []
-      for (const name of names.filter((name) => /\.(png|gif|svg)$/.test(name)))
+      for (const name of names.filter((name) => /\.(png|gif|svg|txt)$/.test(name)))
         this.emitFile({ type: 'asset', fileName: folder + name, source: readFileSync(new URL(name, source)) })
     }
   },

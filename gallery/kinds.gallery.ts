@@ -50,6 +50,8 @@ const extras: Readonly<Record<number, Partial<DrawObj>>> = {
   [T.COMMENT]: { value: 'Too early 🤔' },
   [T.PRICE_NOTE]: { commentchecked: true, comment: 'my target' },
   [T.SIGNPOST]: { value: 'Fed' },
+  [T.IMAGE]: { imgUrl: new URL('../docs/chart.png', import.meta.url).href, width: 60, height: 90, ratio: 2 / 3 },
+  [T.ICON]: { draw_icon_key: 'icons_symbol_and_flag_kongxinfaguangdeng', draw_icon_size: 48, rotate: 15 },
 }
 
 const symbolId = 'S'

@@ -20,10 +20,12 @@ import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType } from '../vocabulary/enumerations'
 import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
+import { webchart_drawlTools_icon_model } from './icon'
 import { removeEditText } from './textEditor'
 
 /** What a tool needs before the first tap, such as a chosen icon. */
 const preparations: Readonly<Record<number, () => void>> = {
+  [webChart_ToolType.ICON]: () => webchart_drawlTools_icon_model.selectIcon(3, 'icons_data_and_chart_shan'),
   [webChart_ToolType.IMAGE]: () => {
     const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
     Object.assign(webChart_DrawToolOptions[webChart_ToolType.IMAGE], {

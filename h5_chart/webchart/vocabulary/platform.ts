@@ -4,3 +4,6 @@ export const isIOS = /iPhone|iPod|iPad/i.test(navigator.userAgent)
 
 /** The page runs from local files inside an iPhone host, which keeps all of them in one folder. */
 export const isIosEnv = isIOS && !window.location.href.startsWith('http')
+
+/** Where emoji and stickers lie, seen from the page. */
+export const webchart_emoji_base_url = isIosEnv ? '' : 'webchart/chartEmoji/'

@@ -1,0 +1,66 @@
+/**
+ * The stickers that the icon tool offers, by set: key, caption and number of frames of each; a still one has none. The keys
+ * stand in saved drawings and never change.
+ */
+export const stickerRows: Readonly<
+  Record<string, readonly (readonly [key: string, caption: string, steps?: number])[]>
+> = {
+  three_english: [
+    ['stickers_three_english_angry', 'Angry', 25],
+    ['stickers_three_english_bye', 'Bye', 28],
+    ['stickers_three_english_heart', 'Love it', 17],
+    ['stickers_three_english_hey_you_there', 'Hey you there', 27],
+    ['stickers_three_english_hi', 'Hi', 17],
+    ['stickers_three_english_ok', 'OK', 22],
+    ['stickers_three_english_prisseoff', 'Not amused', 15],
+    ['stickers_three_english_role_model', 'Role model', 16],
+    ['stickers_three_english_thanks', 'Thanks', 19],
+    ['stickers_three_english_you_get_this', "You've got this", 13],
+  ],
+  tobrin: [
+    ['stickers_column_tobrin_bye', 'Bye', 8],
+    ['stickers_column_tobrin_heart', 'Love it', 12],
+    ['stickers_column_tobrin_hug', 'Hug', 11],
+    ['stickers_column_tobrin_imawesome', "I'm awesome", 10],
+    ['stickers_column_tobrin_money', 'Money', 8],
+    ['stickers_column_tobrin_ok', 'OK', 13],
+    ['stickers_column_tobrin_role_model', 'Role model', 16],
+    ['stickers_column_tobrin_sad', 'Sad', 18],
+    ['stickers_column_tobrin_Stay_happy', 'Stay happy', 12],
+    ['stickers_column_tobrin_You-got-this', 'You got this', 4],
+  ],
+  xiaozhuan: [
+    ['stickers_column_xiaozhuan_Easy-as-pie', 'Easy as pie', 14],
+    ['stickers_column_xiaozhuan_Get-hyped', 'Get hyped', 13],
+    ['stickers_column_xiaozhuan_Heart', 'With love', 21],
+    ['stickers_column_xiaozhuan_Huh', 'Huh?', 28],
+    ['stickers_column_xiaozhuan_Here-I-am', 'Here I am', 24],
+    ['stickers_column_xiaozhuan_ishowyou', "I'll show you", 10],
+    ['stickers_column_xiaozhuan_iamout', "I'm out", 12],
+    ['stickers_column_xiaozhuan_Outstanding', 'Outstanding', 33],
+    ['stickers_column_xiaozhuan_Role-model', 'Role model', 23],
+    ['stickers_column_xiaozhuan_Win-again', 'Win again', 26],
+  ],
+  pellumo: [
+    ['stickers_column_pellumo_Liquidate', 'Liquidated'],
+    ['stickers_column_pellumo_Loseagain', 'Lost again'],
+    ['stickers_column_pellumo_Trustme', 'Trust me'],
+    ['stickers_column_pellumo_BuyorSell', 'Buy or sell?'],
+    ['stickers_column_pellumo_Win', 'Win!'],
+    ['stickers_column_pellumo_Ridingitout', 'Riding it out'],
+    ['stickers_column_pellumo_Busted', 'Busted'],
+    ['stickers_column_pellumo_Imthebest', "I'm the best"],
+    ['stickers_column_pellumo_DoasIsay', 'Do as I say'],
+    ['stickers_column_pellumo_Illshowyou', "I'll show you"],
+    ['stickers_column_pellumo_Earnalittle', 'Earned a little'],
+    ['stickers_column_pellumo_Asyousay', 'As you say'],
+    ['stickers_column_pellumo_Comeon', 'Come on!'],
+    ['stickers_column_pellumo_Dontloadup', "Don't load up"],
+    ['stickers_column_pellumo_youwin', 'You win'],
+    ['stickers_column_pellumo_Bearishtoday', 'Bearish today'],
+    ['stickers_column_pellumo_SellhighBuylow', 'Sell high, buy low'],
+    ['stickers_column_pellumo_Buywithme', 'Buy with me'],
+    ['stickers_column_pellumo_Listentome', 'Listen to me'],
+    ['stickers_column_pellumo_Calmdown', 'Calm down'],
+  ],
+}
