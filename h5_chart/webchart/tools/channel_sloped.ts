@@ -7,7 +7,7 @@ import { drawToolModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point, drawLineArrow } from '../paint/primitives'
 import { textWidth } from '../paint/text'
-import type { _PanelParam, Drawing, Point } from '../state/records'
+import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { type ChannelLine, type ChannelOptions, type Follower, TwoLineChannel } from './twoLineChannel'
@@ -93,12 +93,13 @@ function drawPrices(
   const { priceColor, priceFontSize, priceFontWeight, priceFontItalic } = options
   const font = `${priceFontItalic ? 'italic ' : ''}${priceFontWeight ? 'bold ' : ''}${priceFontSize}px Arial`
   setContext(ctx, { font, fillStyle: priceColor, textAlign: 'center', textBaseline: 'middle' })
-  const distance = textWidth(ctx, String(p1.yPrice)) / 2 + priceGap
+  const priceOf = ({ yPrice }: DrawPoint): string => Number(yPrice).toFixed(panel.y_axis.precision)
+  const distance = textWidth(ctx, priceOf(p1)) / 2 + priceGap
   const outwards = p1.x < p2.x ? -distance : distance
-  ctx.fillText(String(p1.yPrice), p1.x + outwards, p1.y)
-  ctx.fillText(String(p2.yPrice), p2.x - outwards, p2.y)
+  ctx.fillText(priceOf(p1), p1.x + outwards, p1.y)
+  ctx.fillText(priceOf(p2), p2.x - outwards, p2.y)
   if (!corner) return
-  ctx.fillText(String(p3.yPrice), p3.x - outwards, p3.y)
+  ctx.fillText(priceOf(p3), p3.x - outwards, p3.y)
   ctx.fillText(getValueByY(corner.y, panel), corner.x + outwards, corner.y)
 }
 
