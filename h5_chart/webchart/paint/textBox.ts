@@ -43,15 +43,19 @@ interface TextBlock {
 const caretRoom = 2
 
 export function getPaddingSize(padding: number | readonly number[] = 0) {
-  const [x, y] = typeof padding === 'number' ? [padding, padding] : padding
-  const css = typeof padding === 'number' ? `${padding}px` : `${y}px ${x}px`
+  const [x, y] = [padding, padding].flat()
+  const css = typeof padding === 'object' ? `${y}px ${x}px` : `${x}px`
   return { paddingX: Math.trunc(x), paddingY: Math.trunc(y), css }
 }
 
 const fontOf = ({ fontSize = 12, Bold, Italic }: TextStyle): string =>
   `${Italic ? 'italic' : 'normal'} ${Bold ? 'bold' : 400} ${fontSize}px Arial, sans-serif`
 
-const lineHeightOf = ({ fontSize = 12, lineSpace = 0 }: TextStyle): number => Number(fontSize) + Number(lineSpace)
+/** A saved chart may hold them as texts. */
+export function lineSizes({ fontSize = 12, lineSpace = 0 }: TextStyle) {
+  const [size, space] = [Number(fontSize), Number(lineSpace)]
+  return { fontSize: size, lineSpace: space, lineHeight: size + space }
+}
 
 const measuring = document.createElement('canvas').getContext('2d')
 const blocks = new Map<string, TextBlock>()
@@ -63,7 +67,7 @@ document.fonts.addEventListener('loadingdone', () => blocks.clear())
 export function textBlock(text: string, style: TextStyle): TextBlock {
   const { paddingX } = getPaddingSize(style.paddingSize)
   const font = fontOf(style)
-  const lineHeight = lineHeightOf(style)
+  const { lineHeight } = lineSizes(style)
   const [fixedWidth, limit = fixedWidth] = [style.width, style.maxWidth].map((outer) => {
     const width = Number(outer) - 2 * paddingX
     return width > 0 ? width : undefined
@@ -136,10 +140,10 @@ export function canvasFillText(
   style: TextStyle,
   color = style.textColor,
 ): void {
-  const { fontSize = 12, lineSpace = 0, Underline, textColor = '' } = style
+  const { Underline, textColor = '' } = style
+  const { fontSize, lineSpace, lineHeight } = lineSizes(style)
   const { paddingX, paddingY } = getPaddingSize(style.paddingSize)
   const { lines, width } = textBlock(String(text), style)
-  const lineHeight = lineHeightOf(style)
   const left = x + paddingX
   const { direction } = ctx
   setContext(ctx, { font: fontOf(style), fillStyle: color ?? '', textBaseline: 'bottom' })

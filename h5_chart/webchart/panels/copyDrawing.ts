@@ -23,7 +23,7 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
   for (const point of drawObj.points) point.ing = 0
 
   if (!isDrag) moveAside(copy, panel)
-  for (const point of anchorsOf(copy)) point.ing = 1
+  for (const point of copy.points) point.ing = 1
   _drawObjArray.push(copy)
   webchart_history_center.set(panel.name, copy.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: copy, panelParam: panel })
   webChart_RedrawPanel(panel)

@@ -88,8 +88,8 @@ const draw: DrawTool<PriceNoteOptions>['draw'] = (ctx, drawing, panel) => {
   const box = drawPriceNoteStartPoint(price, at, width, height)
   traceBox(ctx, box, borderRadiusList)
   paintBox(ctx, drawing)
-  canvasFillText(ctx, box.x, box.y, text, drawing)
   _draw_all_inflextion_point(ctx, drawing)
+  canvasFillText(ctx, box.x, box.y, text, drawing)
   recordHits(drawing, [box, [price, at]])
 }
 

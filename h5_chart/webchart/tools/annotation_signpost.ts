@@ -55,10 +55,10 @@ const signpost: DrawTool<TextOptions> = {
     ctx.beginPath()
     ctx.rect(box.x, box.y, box.width, box.height)
     paintBox(ctx, drawing)
+    if (point.ing) _draw_single_inflection_point(ctx, drawing, x, end)
     if (drawing.isEditing) layFieldOver(drawing, panel, box, true)
     else canvasFillText(ctx, box.x, box.y, text, style)
     recordHits(drawing, [stem, box])
-    if (point.ing) _draw_single_inflection_point(ctx, drawing, x, end)
   },
 }
 

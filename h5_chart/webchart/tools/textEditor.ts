@@ -6,7 +6,7 @@
 import { webChartRecordNewOperation } from '../history/changeHook'
 import { placeholderColour } from '../paint/colours'
 import { plotArea } from '../paint/geometry'
-import { getPaddingSize, textBlock } from '../paint/textBox'
+import { getPaddingSize, lineSizes, textBlock } from '../paint/textBox'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { engine } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
@@ -95,7 +95,8 @@ export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, 
   frame.style.setProperty('--width', px(right))
   frame.style.setProperty('--height', px(bottom))
 
-  const { fontSize = 12, lineSpace = 0, textColor = '' } = drawing
+  const { textColor = '' } = drawing
+  const { fontSize, lineHeight } = lineSizes(drawing)
   const { paddingX, paddingY, css: padding } = getPaddingSize(drawing.paddingSize)
   const border = !hasBox && drawing.showBorder ? drawing.lineWidth || 1 : 0
   const block = textBlock(drawing.value || hintOf(drawing), styleOn(panel, drawing))
@@ -114,7 +115,7 @@ export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, 
     height: px(height),
     padding,
     fontSize: px(fontSize),
-    lineHeight: px(Number(fontSize) + Number(lineSpace)),
+    lineHeight: px(lineHeight),
     fontWeight: drawing.Bold ? 'bold' : 'normal',
     fontStyle: drawing.Italic ? 'italic' : 'normal',
     textDecoration: drawing.Underline ? 'underline' : 'none',
