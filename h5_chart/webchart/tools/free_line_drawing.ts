@@ -17,10 +17,11 @@ const stroke: DrawTool = {
   draw(ctx, drawing) {
     const { type, points, lineColor } = drawing
     const lineWidth = type === T.HIGHLIGHTER ? highlighterWidth : drawing.lineWidth
+    const { lineCap, lineJoin } = ctx
     // Round ends also show a single tap, as a dot.
-    ctx.lineCap = 'round'
+    Object.assign(ctx, { lineCap: 'round', lineJoin: 'round' })
     strokePath(ctx, { lineColor, lineWidth }, [points[0], ...points])
-    ctx.lineCap = 'butt'
+    Object.assign(ctx, { lineCap, lineJoin })
     if (points[0].ing) for (const { x, y } of endsOf(points)) _draw_single_inflection_point(ctx, drawing, x, y)
   },
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {

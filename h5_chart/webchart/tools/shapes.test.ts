@@ -1,0 +1,256 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getValueByY, getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx } from '../axes/viewport'
+import { drawToolsInEditMode } from '../objects/dispatch'
+import { anchorBrushStroke, convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../objects/drawObj'
+import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { _drawObjArray, panelPointsMap } from '../state/engine'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedPanel } from '../testing/paintedPanel'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { controlsNear, pointOnCurve } from './bezier'
+import { webchart_drawlTools_icon_model as icons } from './icon'
+import { finishDrawingObj } from './lifeCycle'
+import { wideArrow } from './marks'
+import { apexOf } from './shape_arc'
+import { ellipseThrough, offEllipse } from './shape_ellipse'
+import { rotatedCorners } from './shape_rotate_rectangle'
+import './all'
+import { webChart_ZoomOutKLine } from './zoomIn'
+
+const at = (x: number, y: number): Point => ({ x, y })
+const near = ({ x, y }: Point) => ({ x: expect.closeTo(x), y: expect.closeTo(y) })
+
+test.each<[string, () => Point | Point[], Point | Point[]]>([
+  [
+    'a rotated rectangle, on an upright line',
+    () => rotatedCorners([at(50, 10), at(50, 90), at(70, 40)]),
+    [at(70, 10), at(30, 10), at(30, 90), at(70, 90)],
+  ],
+  [
+    'a rotated rectangle without width',
+    () => rotatedCorners([at(0, 0), at(30, 40), at(60, 80)]),
+    [at(0, 0), at(0, 0), at(30, 40), at(30, 40)],
+  ],
+  ['the top of an arc, on a slope', () => apexOf([at(0, 0), at(80, 60), at(0, 50)]), at(16, 62)],
+  ['the top of an arc, upright', () => apexOf([at(50, 0), at(50, 60), at(20, 5)]), at(20, 30)],
+  ['a short arrow', () => wideArrow(at(0, 0), at(50, 0)).slice(0, 4), [at(0, 0), at(30, 8), at(28, 16), at(50, 0)]],
+  [
+    'a long arrow',
+    () => wideArrow(at(0, 0), at(0, 500)).slice(0, 4),
+    [at(0, 0), at(-25, 410), at(-50, 405), at(0, 500)],
+  ],
+])('the corners of %s', (_name, found, expected) => {
+  expect(found()).toEqual(Array.isArray(expected) ? expected.map(near) : near(expected))
+})
+
+test('an ellipse is hit within a band that widens with it', () => {
+  const ellipse = ellipseThrough([at(0, 100), at(200, 100), at(30, 150)])
+  const off = [at(200, 100), at(100, 50), at(100 + 100 * Math.sqrt(1.02), 100), at(100, 100)]
+  expect(off.map(({ x, y }) => offEllipse(x, y, ellipse))).toEqual([0, 0, 0.02, -1].map((n) => expect.closeTo(n)))
+})
+
+test('a double curve is what three thousand steps towards its points would find', () => {
+  const points = [at(30, 200), at(111, 140), at(200, 190), at(300, 90)]
+  const controls = [at(0, 0), at(0, 0)]
+  for (let step = 0; step < 3000; step++) {
+    const pulls = [0.25, 0.75].map((t, i) => {
+      const place = pointOnCurve([points[0], ...controls, points[3]], t)
+      return { t, x: place.x - points[i + 1].x, y: place.y - points[i + 1].y }
+    })
+    for (const { t, x, y } of pulls) {
+      const weights = [6 * (1 - t) ** 2 * t, 6 * (1 - t) * t * t]
+      for (const [i, weight] of weights.entries()) {
+        controls[i].x -= 0.01 * weight * x
+        controls[i].y -= 0.01 * weight * y
+      }
+    }
+  }
+  const [start, quarter, threeQuarters, end] = points
+  expect(controlsNear(start, quarter, threeQuarters, end)).toEqual(
+    controls.map(({ x, y }) => ({ x: expect.closeTo(x, 8), y: expect.closeTo(y, 8) })),
+  )
+})
+
+let panel: _PanelParam
+beforeEach(() => {
+  panel = addPaintedPanel('main', makeBars(400), { wItem: 10, stock: { symbolId: 'S' } })
+  webChart_RedrawPanel(panel)
+  // Slots of 10 px, with their middles at whole tens.
+  panel.xOffset = -(panel.width - panel.y_axis.width) % 10
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => {
+  panel.offscreenCanvas.remove()
+  clearCharts()
+  localStorage.clear()
+})
+
+/** A drawing at rest, its points at the middles of slots. */
+function add(type: number, places: readonly Point[], options: Partial<DrawObj> = {}): DrawObj {
+  const drawing = createNewDrawingObj(type, panel)
+  const points = places.map(({ x, y }) => {
+    const index = Math.round((getXValueByIdx(0, panel) - x) / panel.wItem)
+    return { x, y, t: panelPointsMap.main[index].t, xIdx: index, yPrice: getValueByY(y, panel), ing: 0 }
+  })
+  Object.assign(drawing, { points, status: webChart_DrawObjStatus.normal }, options)
+  _drawObjArray.push(drawing)
+  webChart_RedrawPanel(panel)
+  return drawing
+}
+
+/** Takes a drawing at a place, and brings it along. */
+function drag(drawing: DrawObj, from: Point, dx: number, dy: number): void {
+  expect(isMouseInSomeObj(drawing, from.x, from.y, panel)).toBe(true)
+  const ctx = panel.offscreenCanvas.getContext('2d')!
+  drawToolsInEditMode(ctx, drawing, panel, 0, 0, from.x, from.y)
+  drawToolsInEditMode(ctx, drawing, panel, dx, dy, from.x + dx, from.y + dy)
+}
+
+/** To 5 px: the prices of the points have two decimals. */
+const places = ({ points }: DrawObj) => points.map(({ x, y }) => [Math.round(x), 5 * Math.round(y / 5)])
+
+test.each<[string, Point, number[][]]>([
+  [
+    'a corner of its own',
+    at(100, 100),
+    [
+      [120, 115],
+      [200, 180],
+    ],
+  ],
+  [
+    'a corner between its points',
+    at(200, 100),
+    [
+      [100, 115],
+      [220, 180],
+    ],
+  ],
+  [
+    'a side',
+    at(100, 140),
+    [
+      [120, 100],
+      [200, 180],
+    ],
+  ],
+  [
+    'its outline',
+    at(125, 100),
+    [
+      [120, 115],
+      [220, 195],
+    ],
+  ],
+])('a rectangle that is dragged by %s moves only what lies there', (_name, from, expected) => {
+  const rectangle = add(T.RECTANGLE, [at(100, 100), at(200, 180)])
+  drag(rectangle, from, 20, 15)
+  expect(places(rectangle)).toEqual(expected)
+})
+
+test('the far corner of a rotated rectangle sets its width, and a mere touch changes nothing', () => {
+  const rectangle = add(T.ROTATED_RECTANGLE, [at(100, 50), at(100, 150), at(130, 100)])
+  drag(rectangle, at(72, 52), 0, 0)
+  expect(places(rectangle)[2]).toEqual([130, 100])
+  drag(rectangle, at(70, 50), -20, 10)
+  expect(places(rectangle)).toEqual([
+    [100, 50],
+    [100, 150],
+    [50, 60],
+  ])
+})
+
+test('a circle is moved by its centre and sized by its edge, however small it is', () => {
+  const circle = add(T.CIRCLE, [at(100, 100), at(110, 100)])
+  drag(circle, at(108, 100), 30, 0)
+  expect(places(circle)).toEqual([
+    [100, 100],
+    [140, 100],
+  ])
+  drag(circle, at(100, 100), 30, 0)
+  expect(places(circle)).toEqual([
+    [130, 100],
+    [170, 100],
+  ])
+})
+
+test.each([true, false])('the eraser takes a shape by its inside when that is filled: %s', (showBg) => {
+  const ellipse = add(T.OVAL, [at(60, 100), at(260, 100), at(150, 160)], { showBg })
+  expect(getMouseInDrawObj(120, 110, panel)).toBe(showBg ? ellipse : undefined)
+  expect(isMouseInSomeObj(ellipse, 120, 110, panel)).toBe(false)
+})
+
+test('a corner of a picture follows the finger in its proportions, and never past the other side', () => {
+  const picture = add(T.IMAGE, [at(150, 100)], { width: 90, height: 60, ratio: 1.5, imgUrl: 'data:,' })
+  drag(picture, at(195, 130), 30, 10)
+  expect([picture.width, picture.height, ...places(picture)]).toEqual([120, 80, [165, 110]])
+  drag(picture, at(225, 150), -200, -200)
+  expect([picture.width, picture.height]).toEqual([15, 10])
+})
+
+test('a stroke keeps its course in another period', () => {
+  const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
+  stroke.points = [100, 107, 113, 121, 128].map((x, i) => ({ x, y: 50 + 10 * (i % 2) }))
+  finishDrawingObj(stroke, panel)
+  const drawn = stroke.points.map(({ x }) => x)
+  panelPointsMap.main = makeBars(200, undefined, 7_200_000)
+  panel.period = 'H2'
+  anchorBrushStroke(stroke, panel)
+  convertPanelIdxPrice2PanelXy(stroke, panel)
+  const steps = stroke.points.slice(1).map(({ x }, i) => (x - stroke.points[i].x) / (drawn[i + 1] - drawn[i]))
+  expect(steps).toEqual(drawn.slice(1).map(() => expect.closeTo(0.5, 1)))
+})
+
+test.each([
+  ['left to right', 0],
+  ['right to left', 1],
+])('a zoom box drawn from %s shows what lies in it, and goes back', (_name, first) => {
+  const [low, high] = [getValueByY(200, panel), getValueByY(120, panel)]
+  const before = [panel.rateLevel, panel.xOffset]
+  const corners = [
+    { x: getXValueByIdx(20, panel), y: 120 },
+    { x: getXValueByIdx(11, panel), y: 200 },
+  ]
+  const box = createNewDrawingObj(T.ZOOMIN, panel)
+  box.points = first ? corners.reverse() : corners
+  finishDrawingObj(box, panel)
+  webChart_RedrawPanel(panel)
+  const right = panel.width - panel.y_axis.width
+  expect(getXValueByIdx(11, panel)).toBeCloseTo(right - panel.wItem / 2)
+  expect(getXValueByIdx(20, panel) - panel.wItem / 2).toBeGreaterThan(0)
+  const [top, bottom] = [getYaxisValue(high, panel), getYaxisValue(low, panel)]
+  expect([top > 0, bottom - top > 80, bottom < panel.height]).toEqual([true, true, true])
+  expect(_drawObjArray).not.toContain(box)
+
+  webChart_ZoomOutKLine(panel)
+  webChart_ZoomOutKLine(panel)
+  expect([panel.rateLevel, panel.xOffset]).toEqual(before)
+})
+
+test('an icon is sized and turned by its handles, and stays large enough to be taken again', () => {
+  const icon = add(T.ICON, [at(150, 100)], { draw_icon_key: 'icons_data_and_chart_shan', draw_icon_size: 60 })
+  drag(icon, at(180, 100), 10, 0)
+  drag(icon, at(150, 65), 90, 0)
+  expect([icon.draw_icon_size, icon.rotate]).toEqual([70, 90])
+  drag(icon, at(150, 135), -100, 0)
+  expect(icon.draw_icon_size).toBe(16)
+})
+
+test('the pictures chosen last come first, each once; what can no longer be read is none', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const [smile, bye] = ['emotes_goods_shouji', 'stickers_tobrin_stickers_column_tobrin_bye']
+  icons.selectIcon(1, smile)
+  icons.selectIcon(2, bye)
+  icons.selectIcon(1, smile)
+  expect(() => icons.selectIcon(1, 'unknown')).toThrow()
+  expect(icons.getStorage()).toMatchObject([
+    { draw_icon_key: smile, draw_icon_isGif: false, draw_icon_size: 40 },
+    { draw_icon_key: bye, draw_icon_isGif: true, draw_icon_size: 120 },
+  ])
+  localStorage.setItem('_WEB_CHART_ICON_KEY', '{')
+  expect(icons.getStorage()).toEqual([])
+})
