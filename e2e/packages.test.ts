@@ -50,3 +50,18 @@ test.each(folders)('the built page in %s starts in a web view of old', async (fo
   expect(failures).toEqual([])
   await page.close()
 })
+
+test.each(folders)('a chart in %s can still be shared with an emoji on it', async (folder) => {
+  const { page, failures } = await openFile(folder)
+  await page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+  const shared = () =>
+    page.evaluate(() => {
+      const canvas = document.createElement('canvas')
+      const icon = { points: [{ x: 50, y: 50 }], draw_icon_size: 40, rotate: 0, draw_icon_key: 'emotes_flag_qideguo' }
+      Object(window).webchart_drawlTools_icon_model.draw(canvas.getContext('2d'), icon, {})
+      return Array.from(canvas.getContext('2d')!.getImageData(50, 50, 1, 1).data)
+    })
+  await expect.poll(shared).toEqual([237, 31, 36, 255])
+  expect(failures).toEqual([])
+  await page.close()
+})

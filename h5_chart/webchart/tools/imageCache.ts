@@ -31,6 +31,16 @@ export function pictureAt(address: string, isForeign = false): HTMLImageElement 
   image.onerror = () => {
     entry.retryAt = performance.now() + retryDelay
   }
-  image.src = address
+  void sourceOf(address).then((source) => {
+    image.src = source
+  })
   return undefined
+}
+
+/** A page that runs from local files can't read its chart back, to share it, once a picture from a file is on it. */
+async function sourceOf(address: string): Promise<string> {
+  if (location.protocol !== 'file:') return address
+  const { pictureTexts } = await import('./pictureTexts')
+  const text = pictureTexts[`../chartEmoji/${address.split('/').pop()}`]
+  return text ? `data:image/svg+xml,${encodeURIComponent(text)}` : address
 }
