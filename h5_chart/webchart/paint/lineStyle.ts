@@ -22,7 +22,7 @@ export function setLineStyle(ctx: Context, lineStyle: number | false | null | un
 }
 
 export function setContext(ctx: Context, settings: Settings): void {
-  for (const name of Object.keys(settings) as (keyof Settings)[]) {
-    if (ctx[name] !== settings[name]) Reflect.set(ctx, name, settings[name])
-  }
+  const { font, ...rest } = settings
+  if (font !== undefined && ctx.font !== font) ctx.font = font
+  Object.assign(ctx, rest)
 }

@@ -20,9 +20,9 @@ document.fonts.addEventListener('loadingdone', () => {
   engine.need_refresh = true
 })
 
-/** The width of a text in the context's current font. */
-export function textWidth(ctx: CanvasRenderingContext2D, text: string): number {
-  const key = `${ctx.font} ${text}`
+/** The width of a text in the context's current font. Asking a context for that takes longer than all else here: tell it if you know it. */
+export function textWidth(ctx: CanvasRenderingContext2D, text: string, font = ctx.font): number {
+  const key = `${font} ${text}`
   const known = widths.get(key)
   if (known !== undefined) return known
   if (widths.size >= maxTexts) widths.clear()

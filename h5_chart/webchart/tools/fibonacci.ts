@@ -53,8 +53,9 @@ export function paintBands(
 }
 
 export function labelWidth(ctx: Context, { fontSize = 12 }: Drawing, text: string): number {
-  setContext(ctx, { font: `${fontSize}px Arial` })
-  return textWidth(ctx, text)
+  const font = `${fontSize}px Arial`
+  setContext(ctx, { font })
+  return textWidth(ctx, text, font)
 }
 
 /** Writes a text in the colour of its level, beside `x` or around it, and vertically centred on `y`. Gives its place. */

@@ -60,9 +60,24 @@ export function strokeCurve(ctx: Context, style: LineStyle, trace: () => void): 
 /** Fills the space between two lines that run the same way, or within the one. */
 export function fillBetween(ctx: Context, colour: string, line: readonly Point[], other: readonly Point[] = []): void {
   setContext(ctx, { fillStyle: colour })
+  const corners = [...line, ...[...other].reverse()]
+  if (isRectangle(corners)) {
+    // Many times as fast as a path.
+    const [{ x, y }, , opposite] = corners
+    ctx.fillRect(x, y, opposite.x - x, opposite.y - y)
+    return
+  }
   ctx.beginPath()
-  for (const { x, y } of [...line, ...[...other].reverse()]) ctx.lineTo(x, y)
+  for (const { x, y } of corners) ctx.lineTo(x, y)
   ctx.fill()
+}
+
+function isRectangle(corners: readonly Point[]): boolean {
+  const [a, b, c, d] = corners
+  if (corners.length !== 4) return false
+  return a.x === b.x
+    ? a.y === d.y && b.y === c.y && c.x === d.x
+    : a.y === b.y && a.x === d.x && b.x === c.x && c.y === d.y
 }
 
 /** Some tools store an opacity as a fraction, others in percent. */
