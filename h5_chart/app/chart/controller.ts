@@ -117,7 +117,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   }
 
   function clearDataLoadNew(firstLoad = false) {
-    moveCursor(Date.now(), { newFinish: true, fLoading: firstLoad })
+    moveCursor(variety.marketTime(), { newFinish: true, fLoading: firstLoad })
     return getStockData(Direction.older, (stage) => {
       if (stage === 'front') clearPanel()
       else {
@@ -216,7 +216,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     }
     if (!isOpen()) return
     // Another period may have been chosen meanwhile, and its first page be there already.
-    moveCursor(Date.now(), { newFinish: true, fLoading: !hasSeed })
+    moveCursor(variety.marketTime(), { newFinish: true, fLoading: !hasSeed })
     const page = getStockData(Direction.older, (stage) => {
       if (stage === 'front') delete panelPointsMap[name]
     })
@@ -242,7 +242,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     variety.updateStock(next, { isChange: true })
     panelData.updateTime = Date.now()
     // Until the new symbol's first page is there, the bars on screen are the old one's: no page may join them.
-    moveCursor(Date.now(), { newFinish: true, fLoading: true })
+    moveCursor(variety.marketTime(), { newFinish: true, fLoading: true })
     panelData.initLoaded = false
     if (chart.panelName) webChart_ShowLoading(chart.panelName, true, loadType.first)
     unlessFailed(variety.getVarietyData(), () => {

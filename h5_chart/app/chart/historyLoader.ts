@@ -270,11 +270,12 @@ export function useKLineLoader() {
 
   /**
    * Loads the bars from `gapStart` on, where ticks may have been missed, and merges them without a word on the screen.
-   * Whoever looks at older bars stays on them.
+   * Whoever looks at older bars stays on them. False when so many are missing that whoever looks at the newest ones has them
+   * sooner from a chart that is loaded anew.
    */
-  async function fillGap(gapStart: number): Promise<void> {
+  async function fillGap(gapStart: number): Promise<boolean> {
     const panel = webChart_GetPanelParamByName(chart.panelName)
-    if (!panel) return
+    if (!panel) return true
     const request = new AbortController()
     current = request
     panelData.loading = true
@@ -282,8 +283,9 @@ export function useKLineLoader() {
     try {
       for (let from = gapStart; ; ) {
         const bars = await barsSince(from, period, panel, request.signal)
-        if (current !== request) return
+        if (current !== request) return true
         if (bars.length === 0) break
+        if (bars.length === pageSize && panel.first_element_idx <= 0) return false
         const before = webChart_GetPanelPoints(panel.name).length
         webChart_addPoints(panel, [...bars], Direction.newer, gapStart)
         const growth = webChart_GetPanelPoints(panel.name).length - before
@@ -294,6 +296,7 @@ export function useKLineLoader() {
       webChart_CalcAllIndexData(panel.name, true)
       webChart_CalcAllDrawObj(panel.name)
       webChart_refresh_now(panel)
+      return true
     } finally {
       if (current === request) {
         current = undefined

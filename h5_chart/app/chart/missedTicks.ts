@@ -8,7 +8,7 @@ import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { retryDelay } from './retries'
 
-export function watchMissedTicks(fillGap: (from: number) => Promise<void>, reload: () => Promise<void>): void {
+export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, reload: () => Promise<void>): void {
   const chart = useChartStore()
   const { panelData } = chart
   const replay = useReplayStore()
@@ -33,7 +33,8 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<void>, reloa
     const since = missingSince
     try {
       // What a page has brought meanwhile isn't missing any more.
-      await (hasFailed ? reload() : fillGap(Math.max(since, panelData.newestTime)))
+      const isFilled = !hasFailed && (await fillGap(Math.max(since, panelData.newestTime)))
+      if (!isFilled) await reload()
       failures = 0
       if (missingSince === since) missingSince = undefined
     } catch {

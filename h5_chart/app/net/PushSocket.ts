@@ -14,6 +14,7 @@ export class PushSocket {
   /** Expected spacing of the server's frames; four of them missing is a silence. */
   protected heartPingInterval = 3000
   protected readonly checkPingInterval = 8000
+  private readonly wakeTime = 500
   protected readonly reconnectInterval = 1000
   private checkPingTimer: ReturnType<typeof setInterval> | undefined
   /** An attempt that has neither opened nor failed by then was lost on the way. */
@@ -29,6 +30,10 @@ export class PushSocket {
     this.url = url
     this.path = new URL(url).pathname.slice(1)
     this.connect()
+    // Connections rarely outlive a phone's sleep; frames that waited for the page to wake come first.
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) setTimeout(() => this.endSilence(), this.wakeTime)
+    })
   }
 
   get isOpen(): boolean {
@@ -115,9 +120,13 @@ export class PushSocket {
   /** The watchdog: a server that has gone silent is a broken connection. */
   private checkPing(): void {
     clearInterval(this.checkPingTimer)
-    this.checkPingTimer = setInterval(() => {
-      if (Date.now() - this.currentPingTimestamp > 4 * this.heartPingInterval + 1000) this.reconnect()
-    }, this.checkPingInterval)
+    this.checkPingTimer = setInterval(() => this.endSilence(), this.checkPingInterval)
+  }
+
+  private endSilence(): void {
+    const isSilent = Date.now() - this.currentPingTimestamp > 4 * this.heartPingInterval + 1000
+    const hasBegun = this.isOpen || this.socket?.readyState === WebSocket.CLOSING
+    if (hasBegun && isSilent) this.reconnect()
   }
 
   private discard(): void {

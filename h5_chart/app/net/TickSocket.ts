@@ -84,6 +84,7 @@ export class TickSocket extends PushSocket {
 
   protected override onmessage(event: MessageEvent): void {
     clearInterval(this.postsnapTimer)
+    this.postsnapTimer = undefined
     try {
       this.receive(JSON.parse(this.decoder.decode(event.data)))
     } catch (error) {
@@ -114,6 +115,8 @@ export class TickSocket extends PushSocket {
       if (requests === this.postsnapRequestTotalCounts) clearInterval(this.postsnapTimer)
       try {
         const snapshots = await quotesApi.getSnapshotByIds({ symbolIdList: this.symbolIds })
+        // A late snapshot is older than the ticks that have come since.
+        if (!this.postsnapTimer) return
         for (const snapshot of snapshots ?? []) eventBus.emit('quote_tick_socket', tickOfSnapshot(snapshot))
       } catch {
         // The next poll, or the first tick, brings the price.

@@ -106,6 +106,11 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
+    /** Now, ms. On a phone whose clock is behind, the newest tick knows better; without it the newest bars would be missing. */
+    marketTime(): number {
+      return Math.max(Date.now(), Number(this.stock.time) || 0)
+    },
+
     /** A page that is given up: the next one brings what these ticks did. */
     forgetHeldTicks(): void {
       heldTicks.length = 0
@@ -155,7 +160,9 @@ export const useVarietyStore = defineStore('variety', {
       try {
         const [snapshot] =
           (await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, snapshotRequest.signal)) ?? []
-        if (snapshot && this.stock.symbolId === symbolId) this.updateStock(tickOfSnapshot(snapshot))
+        const tick = snapshot && tickOfSnapshot(snapshot)
+        const isNews = tick && (tick.time ?? 0) >= (Number(this.stock.time) || 0)
+        if (isNews && this.stock.symbolId === symbolId) this.updateStock(tick)
       } catch {
         // The first tick brings the price.
       }
