@@ -99,17 +99,21 @@ const beginsAtRight = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 /** Breaks a paragraph wherever the next letter has no room. Spaces at the ends of a line need none. */
 export function wrap(paragraph: string, limit: number, measure: (part: string) => number): string[] {
   if (measure(paragraph) <= limit) return [paragraph]
+  const letters = lettersOf(paragraph)
   const lines: string[] = []
-  let line = ''
-  for (const letter of lettersOf(paragraph)) {
-    if (line && measure((line + letter).trim()) > limit) {
-      const isTorn = joinsNext.test(line) && joinsPrevious.test(letter)
-      lines.push(isTorn ? line + joiner : line)
-      line = isTorn ? joiner : ''
+  let isTorn = false
+  for (let start = 0, end = 0; start < letters.length; start = end) {
+    const lineTo = (to: number) => (isTorn ? joiner : '') + letters.slice(start, to).join('')
+    end = start + 1
+    // In ever smaller steps: to measure after every letter would be felt in a long text.
+    for (let step = 32; step >= 1; step /= 2) {
+      while (end + step <= letters.length && measure(lineTo(end + step).trim()) <= limit) end += step
     }
-    line += letter
+    const line = lineTo(end)
+    isTorn = joinsNext.test(line) && joinsPrevious.test(letters[end] ?? '')
+    lines.push(isTorn ? line + joiner : line)
   }
-  return [...lines, line]
+  return lines
 }
 
 /** An Arabic word that is torn apart keeps the forms of its letters. */

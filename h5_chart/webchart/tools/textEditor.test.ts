@@ -58,6 +58,7 @@ test.each([
   expect(document.activeElement).toBe(field)
   await userEvent.type(field, 'Held twice')
   await nextTask()
+  expect(timesSaved()).toBeGreaterThan(1)
   app.mockClear()
   end()
   removeEditText()

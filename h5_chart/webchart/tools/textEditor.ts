@@ -1,7 +1,7 @@
 /**
- * The field in which a drawing's text is written, right on the chart. The engine's messages open and close it; whatever
- * ends the writing saves the chart. The drawing's own paint lays the field over its box, so that it goes with the chart
- * when prices move or the keyboard takes half of the screen.
+ * The field in which a drawing's text is written, right on the chart. The engine's messages open and close it. The drawing's
+ * own paint lays the field over its box, so that it goes with the chart when prices move or the keyboard takes half of the
+ * screen.
  */
 import { webChartRecordNewOperation } from '../history/changeHook'
 import { placeholderColour } from '../paint/colours'
@@ -43,6 +43,8 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   field.addEventListener('input', () => {
     drawing.value = field.value
     repaint(drawing)
+    // The system may end the app in the middle of a sentence.
+    webChartRecordNewOperation()
   })
   field.addEventListener('blur', removeEditText)
   // A finger in the field sets the caret; the chart under it stays where it is.
