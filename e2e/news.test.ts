@@ -221,7 +221,7 @@ test('a wide table scrolls to its last column, and pictures keep their proportio
     <table><tr><td>${sized}</td><td>${'beside it '.repeat(30)}</td></tr></table>
     <div style="display: flex">${sized}<p>beside it</p></div>
     <video src="samples/ticker.webm" width="640" height="720"></video>
-    <p style="white-space: nowrap; min-width: 900px">${'read to its end '.repeat(9)}<b id="end">.</b></p>`
+    <p style="white-space: nowrap; min-width: 900px; max-width: none">${'read to its end '.repeat(9)}<b id="end">.</b></p>`
   const page = await open('article', { news: { newsId: 1, content } }, { viewport: { width: 320, height: 640 } })
   await expect.poll(() => page.locator('.img_box.nobg').count()).toBe(4)
   await expect.poll(() => page.evaluate('videoFinish')).toBe(true)

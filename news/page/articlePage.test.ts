@@ -119,7 +119,7 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
     <form action="https://evil.invalid"><p style="position: absolute !important; font: 9px Papyrus; color: red">Sign in</p>
     <input type="password" name="password"><select><option>1</option></select><textarea>2</textarea>
     <button formaction="https://evil.invalid">Go</button></form>
-    <dialog open>over</dialog><div popover="manual">over</div>`
+    <dialog open>over</dialog><div popover="manual" contenteditable>over</div>`
   const wanted = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
     <button class="btn_collect" data-id="5">keep</button>
     <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0"></iframe>
@@ -130,7 +130,9 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
   const body = $('.news_details')
   for (const place of [body, $('.abstract_text')]) {
     expect(place.querySelector('script, object, embed, base, meta, style, [srcdoc], [src^="data:text"]')).toBeNull()
-    expect(place.querySelector('form, input, select, textarea, [formaction], dialog, [popover]')).toBeNull()
+    expect(
+      place.querySelector('form, input, select, textarea, [formaction], dialog, [popover], [contenteditable]'),
+    ).toBeNull()
     const styled = [...place.querySelectorAll<HTMLElement>('[style]')]
     expect(styled.map(({ style }) => style.position + style.fontFamily).join('')).toBe('')
     expect(styled.find(({ style }) => style.color === 'red')?.textContent).toBe('Sign in')

@@ -5,8 +5,8 @@ import { div } from './dom'
 const articleRules: Config = {
   // Style sheets of an article would restyle the whole page; its style attributes stay. Of a form only its text stays.
   FORBID_TAGS: ['style', 'form', 'dialog'],
-  // What opens as a popover lies over the whole page.
-  FORBID_ATTR: ['popover'],
+  // What opens as a popover lies over the whole page; what can be edited opens the keyboard under a reader's finger.
+  FORBID_ATTR: ['popover', 'contenteditable'],
   ADD_TAGS: ['iframe'],
   ADD_ATTR: (name) => !/^on/.test(name) && name !== 'srcdoc',
   // Links into the app have schemes of their own, so the list names what may not be.
@@ -29,6 +29,7 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   // What can't be narrower than the page would be cut off. A table may be wide: it scrolls.
   if (element.closest('table')) return
   drop('min-width')
+  if (style.maxWidth === 'none' || style.width.endsWith('px')) drop('max-width')
   if (/^(nowrap|pre)$/.test(style.whiteSpace)) drop('white-space')
 }
 
