@@ -62,7 +62,7 @@ export function _draw_round_rect(
   ctx.arcTo(x, y, x + r, y, r)
   ctx.closePath()
 
-  if (shadow) Object.assign(ctx, { shadowColor: '#00000029', shadowBlur: 6, shadowOffsetY: 3 })
+  if (shadow) Object.assign(ctx, { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 3, shadowOffsetY: 1 })
   if (fill) {
     setContext(ctx, { fillStyle: fill })
     ctx.fill()

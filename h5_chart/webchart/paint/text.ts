@@ -30,3 +30,14 @@ export function textWidth(ctx: CanvasRenderingContext2D, text: string, font = ct
   widths.set(key, width)
   return width
 }
+
+/** The first letter decides. */
+export const isWrittenFromRight = (text: string): boolean =>
+  /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text)
+
+/** Writes one line of a label. Figures stand in their order also where the words around them run the other way. */
+export function writeLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
+  ctx.direction = isWrittenFromRight(text) ? 'rtl' : 'ltr'
+  ctx.fillText(text, x, y)
+  ctx.direction = 'ltr'
+}

@@ -4,6 +4,7 @@
  */
 import { engine } from '../state/engine'
 import { setContext } from './lineStyle'
+import { isWrittenFromRight } from './text'
 
 type Context = CanvasRenderingContext2D
 
@@ -81,7 +82,7 @@ export function textBlock(text: string, style: TextStyle): TextBlock {
     return measuring?.measureText(part).width ?? 0
   }
   const lines = text.split('\n').flatMap((paragraph) => {
-    const isFromRight = beginsAtRight.test(paragraph)
+    const isFromRight = isWrittenFromRight(paragraph)
     const parts = limit ? wrap(paragraph, limit, measure) : [paragraph]
     return parts.map((part) => ({ text: part, width: measure(part), isFromRight }))
   })
@@ -92,9 +93,6 @@ export function textBlock(text: string, style: TextStyle): TextBlock {
   blocks.set(key, block)
   return block
 }
-
-/** The first letter decides. */
-const beginsAtRight = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 
 /** Breaks a paragraph wherever the next letter has no room. Spaces at the ends of a line need none. */
 export function wrap(paragraph: string, limit: number, measure: (part: string) => number): string[] {

@@ -1,6 +1,6 @@
 /**
- * The lines by which a finger takes a drawing whose tool hosts know as a class: each within its width and 10 px. Every paint
- * records them anew, and none when it shows nothing: what isn't on the screen is never hit.
+ * The lines by which a finger takes a drawing whose tool hosts know as a class: each within its width and a tolerance, 10 px
+ * for most. Every paint records them anew, and none when it shows nothing: what isn't on the screen is never hit.
  */
 import { _tool_drawData_cache } from '../objects/toolCache'
 import { _check_isMouseOnLine } from '../paint/hit'
@@ -15,9 +15,9 @@ export function recordLines({ name }: ChartObject, lines: readonly MouseLine[]):
 }
 
 /** A hit tells in `edit_status` that a drag moves the whole drawing. */
-export function isOnRecordedLine(x: number, y: number, drawing: ChartObject): boolean {
+export function isOnRecordedLine(x: number, y: number, drawing: ChartObject, tolerance?: number): boolean {
   const isHit = recordedLines(drawing).some(([p1, p2, width]) =>
-    _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, width ?? 1),
+    _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, width ?? 1, tolerance),
   )
   if (isHit) drawing.edit_status = 'move'
   return isHit
