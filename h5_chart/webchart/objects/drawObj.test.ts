@@ -45,6 +45,10 @@ test('a new object has its own copy of the tool options, and only an icon takes 
     'smile',
     '',
   ])
+  main.continuousDraw = true
+  engine._webchart_icon_model_item_select_options = { draw_icon_key: 'smile' }
+  const inARow = [T.ICON, T.ICON].map((type) => createNewDrawingObj(type, main).draw_icon_key)
+  expect(inARow).toEqual(['smile', 'smile'])
   const levels = createNewDrawingObj(T.FIBONACCI_RETRACEMENT_LEVELS, main)
   levels.lineList[0].lineColor = 'changed'
   expect(webChart_DrawToolOptions[T.FIBONACCI_RETRACEMENT_LEVELS]).not.toMatchObject({

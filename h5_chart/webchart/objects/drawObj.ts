@@ -47,14 +47,15 @@ export function createNewDrawingObj(type: number, panel?: _PanelParam): DrawObj 
     allPeriod: true,
     periodList: getPeriodListByCreateDrawObj(type),
     ..._webchart_obj_copy(options, true),
-    ...(type === T.ICON ? takeChosenIcon() : null),
+    ...(type === T.ICON ? takeChosenIcon(panel) : null),
     strandOption: {},
   }
 }
 
-function takeChosenIcon() {
+function takeChosenIcon(panel: _PanelParam | undefined) {
   const icon = _webchart_obj_copy(engine._webchart_icon_model_item_select_options, true)
-  engine._webchart_icon_model_item_select_options = null
+  // A tool that stays in hand puts the same picture at every tap.
+  if (!webChart_GetMainPanelByPanel(panel)?.continuousDraw) engine._webchart_icon_model_item_select_options = null
   return icon
 }
 

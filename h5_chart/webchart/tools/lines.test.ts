@@ -8,15 +8,16 @@ import type { HitRect, HitSegment } from '../paint/hit'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine } from '../state/engine'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
-import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
-import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { type InfoOptions, infoLines } from './infoBox'
 import './line_angle'
 import './line_horizontal'
 import './line_oblique'
+import './line_vertical'
 import { angleBetween, getInfoByPoints, timeSpanText, volumeText } from './statistics'
 
 const HOUR = 3_600_000
@@ -61,6 +62,18 @@ test('a horizontal line moves as a whole, but by its anchor when that is touched
     'move',
     undefined,
   ])
+})
+
+test('a vertical line shows in the panels below its own, and is taken there, too', () => {
+  const place = { panel_type: webChartPanelType.w_child, belong: panel.name, wItem: panel.wItem, y: panel.height }
+  const below = addPanel('below', [], { ...place, height: 100 })
+  Object.assign(panel, { child: [below], coodGrid_visibility: false })
+  const line = add(T.VERTICAL_LINE, [[30, 100]])
+  webChart_RedrawPanel(below)
+  const { x } = line.points[0]
+  const isPainted = (at: number) => below.offscreenCanvas.getContext('2d')!.getImageData(at, 40, 1, 1).data[3] > 0
+  expect([x, x + 20].map(isPainted)).toEqual([true, false])
+  expect([5, -5, 6].map((aside) => isMouseInSomeObj(line, x + aside, 40, below))).toEqual([true, true, false])
 })
 
 const segmentOf = (drawing: DrawObj): HitSegment => drawing.assistSelect[0] as HitSegment
