@@ -20,16 +20,25 @@ export class ChartPage {
     readonly errors: readonly string[],
   ) {}
 
-  /** Opens the page, and in it a symbol. An address may be given in place of the usual one. */
+  /** Opens the page, and in it a symbol. An address may be given in place of the usual one, and a clock that is behind, ms. */
   static async open(
     browser: Browser,
     standin: Standin,
-    { symbolId = gold, address, ...visit }: Visit & { symbolId?: string; address?: string } = {},
+    {
+      symbolId = gold,
+      address,
+      behind = 0,
+      ...visit
+    }: Visit & { symbolId?: string; address?: string; behind?: number } = {},
   ): Promise<ChartPage> {
     const page = await browser.newPage(phone)
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.message))
-    await page.addInitScript(followClock, { now: standin.clock.now(), readAt: Date.now(), speed: standin.clock.speed })
+    await page.addInitScript(followClock, {
+      now: standin.clock.now() - behind,
+      readAt: Date.now(),
+      speed: standin.clock.speed,
+    })
     await page.goto(address ?? chartAddress(standin.address, visit))
     await page.waitForFunction(() => 'openChart' in window)
     const chart = new ChartPage(page, standin, errors)

@@ -158,3 +158,11 @@ test('when the phone has no room for a chart, the user is told', async () => {
   await chart.page.getByText('has no room for the chart').waitFor()
   expect(await chart.savedCharts()).toHaveLength(1)
 })
+
+test('a phone whose clock is behind has the newest bars', async () => {
+  await chart.close()
+  chart = await ChartPage.open(browser, standin, { behind: 600_000 })
+  await chart.hasBars(500)
+  await chart.choosePeriod('M1')
+  await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String)).toBe(true)
+})

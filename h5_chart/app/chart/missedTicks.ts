@@ -12,14 +12,17 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
   const chart = useChartStore()
   const { panelData } = chart
   const replay = useReplayStore()
-  /** Start of the newest bar as the gap began. The services' time: a phone's clock may be minutes off. */
-  let missingSince: number | undefined
+  /**
+   * `since` is the start of the newest bar as the gap began. The services' time: a phone's clock may be minutes off. What is
+   * missed while a gap is being filled makes a new one.
+   */
+  let gap: { readonly since: number } | undefined
   let retry: ReturnType<typeof setTimeout> | undefined
   let failures = 0
 
   async function fill(): Promise<void> {
     clearTimeout(retry)
-    if (missingSince === undefined || document.hidden) return
+    if (!gap || document.hidden) return
     if (panelData.loading) {
       retry = setTimeout(fill, retryDelay(0))
       return
@@ -27,16 +30,16 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
     // A chart without the newest page fetches it anyway when the view gets there.
     const hasFailed = webChart_HasLoadFailed(chart.panelName)
     if (replay.isReplay || (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0))) {
-      missingSince = undefined
+      gap = undefined
       return
     }
-    const since = missingSince
+    const own = gap
     try {
       // What a page has brought meanwhile isn't missing any more.
-      const isFilled = !hasFailed && (await fillGap(Math.max(since, panelData.newestTime)))
+      const isFilled = !hasFailed && (await fillGap(Math.max(own.since, panelData.newestTime)))
       if (!isFilled) await reload()
       failures = 0
-      if (missingSince === since) missingSince = undefined
+      if (gap === own) gap = undefined
     } catch {
       retry = setTimeout(fill, retryDelay(failures++))
     }
@@ -44,7 +47,7 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
 
   function missed(): void {
     failures = 0
-    missingSince ??= panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0
+    gap = { since: gap?.since ?? panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0 }
     fill()
   }
 

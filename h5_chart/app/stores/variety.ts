@@ -108,7 +108,8 @@ export const useVarietyStore = defineStore('variety', {
 
     /** Now, ms. On a phone whose clock is behind, the newest tick knows better; without it the newest bars would be missing. */
     marketTime(): number {
-      return Math.max(Date.now(), Number(this.stock.time) || 0)
+      // That of a snapshot is cut to the second.
+      return Math.max(Date.now(), (Number(this.stock.time) || 0) + 999)
     },
 
     /** A page that is given up: the next one brings what these ticks did. */

@@ -1,0 +1,36 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test, vi } from 'vitest'
+import { eventBus } from '../eventBus'
+import { useChartStore } from '../stores/chart'
+import { watchMissedTicks } from './missedTicks'
+
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test('what is missed while a gap is being filled is fetched, too, and a failure is tried again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  setActivePinia(createPinia())
+  Object.assign(useChartStore().panelData, { dataCount: 500, newFinish: true, newestTime: 7 })
+  const fillGap = vi.fn(async () => {
+    await new Promise((answer) => setTimeout(answer, 100))
+    return true
+  })
+  const reload = vi.fn(async () => {})
+  watchMissedTicks(fillGap, reload)
+  eventBus.emit('tick_socket_opened')
+  await vi.advanceTimersByTimeAsync(50)
+  useChartStore().panelData.loading = true
+  eventBus.emit('tick_socket_opened')
+  await vi.advanceTimersByTimeAsync(100)
+  useChartStore().panelData.loading = false
+  fillGap.mockRejectedValueOnce(new Error('offline'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(fillGap).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(fillGap.mock.calls).toEqual([[7], [7], [7]])
+  fillGap.mockResolvedValueOnce(false)
+  eventBus.emit('tick_socket_opened')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(reload).toHaveBeenCalledOnce()
+})
