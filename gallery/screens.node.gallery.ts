@@ -42,6 +42,7 @@ test.each(screens)('$name', { timeout: 300_000 }, async ({ name, more = { fullTy
       user: users[0],
       account: users[0].accounts[0],
     })
+    chart.page.setDefaultTimeout(10_000)
     for (const phone of phones) {
       await chart.page.setViewportSize(phone)
       await chart.page.reload()

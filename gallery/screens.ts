@@ -11,4 +11,15 @@ interface Screen {
 export const screens: readonly Screen[] = [
   { name: 'chart', open: async () => {} },
   { name: 'chart in the page', more: {}, open: async () => {} },
+  { name: 'periods', more: {}, open: ({ page }) => page.locator('.quick-bar .more').tap() },
+  {
+    name: 'new period',
+    more: {},
+    open: async ({ page }) => {
+      await page.locator('.quick-bar .more').tap()
+      await page.locator('.sheet-foot button').tap()
+      await page.locator('.sheet .field input').fill('60')
+    },
+  },
+  { name: 'more features', open: ({ page }) => page.locator('.full-toolbar .bar > button').last().tap() },
 ]

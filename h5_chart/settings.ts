@@ -18,10 +18,19 @@ const endings = [
   'SIGN_DIGEST',
   'ORDER_KEY',
   'ORDER_IV',
+  'CONSOLE_SHOW_CODE',
+  'CONSOLE_HIDE_CODE',
+  'CONSOLE_STATE_CODE',
 ] as const
 
-/** Left empty, these follow another setting. */
-const mayBeEmpty: readonly string[] = ['UPLOAD_API', 'IMAGE_HOST']
+/** Left empty, these follow another setting, or what they are for isn't there. */
+const mayBeEmpty: readonly string[] = [
+  'UPLOAD_API',
+  'IMAGE_HOST',
+  'CONSOLE_SHOW_CODE',
+  'CONSOLE_HIDE_CODE',
+  'CONSOLE_STATE_CODE',
+]
 
 export type Mode = 'dev' | 'test' | 'prod'
 type Values = Readonly<Record<string, string | undefined>>
@@ -45,6 +54,10 @@ export interface Settings {
   readonly signDigest: 'md5' | 'sha1' | 'sha256'
   readonly orderKey: string
   readonly orderIv: string
+  /** What a tester types to see the page's own console, to hide it, and to write the state of the stores into it. */
+  readonly consoleShowCode: string
+  readonly consoleHideCode: string
+  readonly consoleStateCode: string
 }
 
 /** The names that a mode lacks. */
@@ -71,6 +84,9 @@ export function settingsOf(mode: Mode, values: Values = import.meta.env): Settin
     signDigest: digest === 'sha1' || digest === 'sha256' ? digest : 'md5',
     orderKey: read('ORDER_KEY'),
     orderIv: read('ORDER_IV'),
+    consoleShowCode: read('CONSOLE_SHOW_CODE'),
+    consoleHideCode: read('CONSOLE_HIDE_CODE'),
+    consoleStateCode: read('CONSOLE_STATE_CODE'),
   }
 }
 

@@ -26,6 +26,10 @@ export interface PageEvents {
   changeAdjustment: [adjustment: number, noSync?: boolean]
   cancelGetKLineData: []
   clearIndexData: []
+  /** Shows the bars in another way; `record` makes it a step for undo. */
+  changeKLineStyle: [type: number, record?: boolean]
+  /** The symbol in the legend was tapped. */
+  showSearchStock: []
   showFullTypeSel: []
   /** The specification of the symbol on show is wanted. */
   chart_showSpecification: []
