@@ -2,10 +2,11 @@
 import { describeTools } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
-describeTools([T.ARROW_MARKER, T.RECTANGLE, T.CURVE, T.DOUBLE_CURVE], { points: 2 })
-describeTools([T.CIRCLE], { points: 2, isAlwaysVisible: true })
-describeTools([T.TRIANGLE, T.ARC], { points: 3 })
-// They reach as far to one side of their axis as to the other, where they have no point.
-describeTools([T.ROTATED_RECTANGLE, T.OVAL], { points: 3, isAlwaysVisible: true })
+describeTools([T.RECTANGLE], { points: 2 })
+describeTools([T.TRIANGLE], { points: 3 })
+// These reach beyond their points, and must not vanish from the edge of the chart before they have left it.
+describeTools([T.ARROW_MARK_UP, T.ARROW_MARK_DOWN, T.FLAG_MARK], { isAlwaysVisible: true })
+describeTools([T.ARROW_MARKER, T.CIRCLE, T.CURVE, T.DOUBLE_CURVE], { points: 2, isAlwaysVisible: true })
+describeTools([T.ROTATED_RECTANGLE, T.OVAL, T.ARC], { points: 3, isAlwaysVisible: true })
 describeTools([T.POLYGON], { points: 0, canBeClosed: true })
 describeTools([T.FREE_LINE_DRAWING, T.HIGHLIGHTER], { points: 0, isAlwaysVisible: true, isStroke: true })

@@ -11,6 +11,7 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { webChart_addImage } from './addImage'
 import { controlsNear, pointOnCurve } from './bezier'
 import { webchart_drawlTools_icon_model as icons } from './icon'
 import { finishDrawingObj } from './lifeCycle'
@@ -190,6 +191,17 @@ test('a corner of a picture follows the finger in its proportions, and never pas
   expect([picture.width, picture.height, ...places(picture)]).toEqual([120, 80, [165, 110]])
   drag(picture, at(225, 150), -200, -200)
   expect([picture.width, picture.height]).toEqual([15, 10])
+})
+
+test('a picture is put in the middle of its panel, wherever that lies on the page', () => {
+  Object.assign(panel, { x: 30, y: 70 })
+  webChart_addImage(panel.name, { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5, alpha: 50 })
+  webChart_addImage('closed meanwhile', { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5 })
+  const [, picture, ...others] = _drawObjArray
+  const middle = [panel.width - panel.y_axis.width, panel.height - panel.x_axis.height].map((side) => side / 2)
+  const [{ x, y }] = picture.points
+  expect([Math.abs(x - middle[0]) <= panel.wItem / 2, Math.abs(y - middle[1]) < 1, others]).toEqual([true, true, []])
+  expect(picture).toMatchObject({ alpha: 50, status: webChart_DrawObjStatus.be_selected })
 })
 
 test('a stroke keeps its course in another period', () => {
