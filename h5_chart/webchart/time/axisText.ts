@@ -39,19 +39,31 @@ export interface AxisTime {
 export function axisX_time_text_format(label: AxisTime): string {
   const { time, period, offsetHours, i, iscrossTipText, panelParam } = label
   const { type: unit, v: length } = getPeriodDate(period)
-  // Within a day the viewer's clock counts, from a day on the exchange's calendar.
-  const isIntraday = unit < peiodUnitType.day
-  const zone = isIntraday ? `UTC${getTimezoneType(offsetHours)}` : getTimeZoneByPanelName(time, panelParam.name)
-  const date = parseTimeByTimeZone(time, zone)
+  const date = readTime(time, unit, offsetHours, panelParam)
   if (iscrossTipText) {
     const clock = unit < peiodUnitType.min ? YYYY_MM_DD_HH_MM_SS : YYYY_MM_DD_HH_MM
-    return write(date, isIntraday ? clock : YYYY_MM_DD, true)
+    return write(date, unit < peiodUnitType.day ? clock : YYYY_MM_DD, true)
   }
   const rule = axisRules.find(({ maxLength }) => length <= maxLength) ?? axisRules[0]
   const span = rule.span(date)
   const isShort = i > 0 && span === previousSpan
   previousSpan = span
   return write(date, isShort ? rule.short : rule.long)
+}
+
+/** Within a day the viewer's clock counts, from a day on the exchange's calendar. */
+function readTime(time: number, unit: number, offsetHours: number, panel: _PanelParam): DateParts {
+  const isIntraday = unit < peiodUnitType.day
+  return parseTimeByTimeZone(
+    time,
+    isIntraday ? `UTC${getTimezoneType(offsetHours)}` : getTimeZoneByPanelName(time, panel.name),
+  )
+}
+
+/** The date of a bar of a main panel, and within a day its time: short enough for a label on the chart. */
+export function barTimeText(time: number, panel: _PanelParam): string {
+  const { type: unit } = getPeriodDate(panel.period)
+  return write(readTime(time, unit, panel.cur_utc, panel), unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD)
 }
 
 function write(date: DateParts, format: number, showWeek = false): string {

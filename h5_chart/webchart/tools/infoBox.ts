@@ -99,11 +99,11 @@ export function drawInfoBox(
   ctx.direction = 'ltr'
 }
 
-function paintIcon(ctx: CanvasRenderingContext2D, icon: Path2D, x: number, y: number): void {
+export function paintIcon(ctx: CanvasRenderingContext2D, icon: Path2D, x: number, y: number, colour = '#000000'): void {
   ctx.save()
   ctx.translate(x, y)
   ctx.setLineDash([])
-  setContext(ctx, { strokeStyle: '#000000', lineWidth: 1.3 })
+  setContext(ctx, { strokeStyle: colour, lineWidth: 1.3 })
   ctx.stroke(icon)
   ctx.restore()
 }
