@@ -1,9 +1,11 @@
 /** A main panel that can be painted and looked at: its canvas on the page at full resolution, and its bars as an object. */
 import { _set_panel_default_newPrice_options } from '../bars/lastPrice'
 import { createNewDrawingObj } from '../objects/drawObj'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
-import { _drawObjArray } from '../state/engine'
-import type { _PanelParam, KLinePoint } from '../state/records'
+import { _drawObjArray, panelPointsMap } from '../state/engine'
+import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { addPanel } from './fixtures'
 
@@ -18,4 +20,20 @@ export function addPaintedPanel(name: string, bars: KLinePoint[], data: Partial<
   _drawObjArray.push(Object.assign(createNewDrawingObj(webChart_ToolType.KLINE, panel), place))
   _set_panel_default_newPrice_options(panel)
   return panel
+}
+
+/** A drawing at rest through bars and prices, painted with its chart. */
+export function addPaintedDrawing(
+  panel: _PanelParam,
+  type: number,
+  places: readonly (readonly [index: number, price: number])[],
+  options: Partial<DrawObj> = {},
+): DrawObj {
+  const bars = panelPointsMap[panel.name]
+  const points = places.map(([index, yPrice]) => ({ x: 0, y: 0, t: bars[index].t, yPrice, ing: 0 }))
+  const status = webChart_DrawObjStatus.normal
+  const drawing = Object.assign(createNewDrawingObj(type, panel), { points, status }, options)
+  _drawObjArray.push(drawing)
+  webChart_RedrawPanel(panel)
+  return drawing
 }

@@ -1,13 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createNewDrawingObj } from '../objects/drawObj'
 import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
 import type { HitSegment } from '../paint/hit'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
-import { _drawObjArray } from '../state/engine'
-import type { _PanelParam, DrawObj, Point } from '../state/records'
+import type { _PanelParam, Point } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { addPaintedPanel } from '../testing/paintedPanel'
-import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './fibonacci_arc'
 import { retracementLines } from './fibonacci_callback'
@@ -125,19 +122,8 @@ afterEach(() => {
   clearCharts()
 })
 
-/** A drawing at rest through bars and prices, painted with its chart. */
-function add(type: number, places: [index: number, price: number][], options: Partial<DrawObj> = {}): DrawObj {
-  const drawing = createNewDrawingObj(type, panel)
-  const bars = makeBars(400)
-  const points = places.map(([index, yPrice]) => ({ x: 0, y: 0, t: bars[index].t, yPrice, ing: 0 }))
-  Object.assign(drawing, { points, status: webChart_DrawObjStatus.normal }, options)
-  _drawObjArray.push(drawing)
-  webChart_RedrawPanel(panel)
-  return drawing
-}
-
 test('Fibonacci arcs are taken by their lines on their own side, and erased by all that they fill', () => {
-  const arcs = add(T.FIBONACCI_ARC, [
+  const arcs = addPaintedDrawing(panel, T.FIBONACCI_ARC, [
     [40, 105],
     [30, 100],
   ])

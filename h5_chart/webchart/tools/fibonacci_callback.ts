@@ -8,7 +8,6 @@ import { type Area, plotArea } from '../paint/geometry'
 import { type HitSegment, type HitShape, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
-import { getDrawObjTotalPointNum } from '../state/toolFacts'
 import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
@@ -59,11 +58,11 @@ export function retracementLines(
   })
 }
 
-export const fibonacci_callback: DrawTool<RetracementOptions> = {
+const retracement = (pointCount: 2 | 3): DrawTool<RetracementOptions> => ({
   draw(ctx, drawing, panel) {
-    const { points, type, extendLeft, extendRight } = drawing
+    const { points, extendLeft, extendRight } = drawing
     const hits: HitShape[] = paintTendency(ctx, drawing)
-    const isComplete = points.length === getDrawObjTotalPointNum(type)
+    const isComplete = points.length === pointCount
     const levels = isComplete ? levelsOf(drawing) : []
     const ratios = levels.map(({ value }) => value)
     const lines = isComplete ? retracementLines(points, ratios, drawing, plotArea(panel)) : []
@@ -95,6 +94,9 @@ export const fibonacci_callback: DrawTool<RetracementOptions> = {
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: isOnLevels,
-}
+})
 
-drawToolModules.register([T.FIBONACCI_RETRACEMENT_LEVELS, T.FIBONACCI_EXTENSION], fibonacci_callback)
+export const fibonacci_callback = retracement(2)
+export const fibonacci_extend = retracement(3)
+drawToolModules.register([T.FIBONACCI_RETRACEMENT_LEVELS], fibonacci_callback)
+drawToolModules.register([T.FIBONACCI_EXTENSION], fibonacci_extend)

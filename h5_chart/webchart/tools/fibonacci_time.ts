@@ -7,7 +7,6 @@ import { type Area, plotArea } from '../paint/geometry'
 import { type HitSegment, type HitShape, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
-import { getDrawObjTotalPointNum } from '../state/toolFacts'
 import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
@@ -52,11 +51,11 @@ function textHeight(position: number, fontSize: number, { top, bottom }: Area): 
   return position === textPosition.BOTTOM ? bottom - fontSize / 2 : top + gap + fontSize / 2
 }
 
-export const fibonacci_time: DrawTool<TimeZoneOptions> = {
+const timeZones = (pointCount: 2 | 3): DrawTool<TimeZoneOptions> => ({
   draw(ctx, drawing, panel) {
-    const { points, type, textAlign, fontSize = 12 } = drawing
+    const { points, textAlign, fontSize = 12 } = drawing
     const hits: HitShape[] = paintTendency(ctx, drawing)
-    const levels = points.length === getDrawObjTotalPointNum(type) ? levelsOf(drawing) : []
+    const levels = points.length === pointCount ? levelsOf(drawing) : []
     const plot = plotArea(panel)
     const ratios = levels.map(({ value }) => value)
     const lines = timeZoneLines(points, ratios, plot)
@@ -79,7 +78,7 @@ export const fibonacci_time: DrawTool<TimeZoneOptions> = {
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: isOnLevels,
-}
+})
 
 /** What is left of an upright line above and below a gap. */
 function partsBeside([start, end]: HitSegment, gapTop: number, gapBottom: number): HitSegment[] {
@@ -90,4 +89,7 @@ function partsBeside([start, end]: HitSegment, gapTop: number, gapBottom: number
   return parts.filter(([from, to]) => from.y < to.y)
 }
 
-drawToolModules.register([T.FIBONACCI_TIME_CYCLE, T.FIBONACCI_TREND_TIME], fibonacci_time)
+export const fibonacci_time = timeZones(2)
+export const fibonacci_trend_time = timeZones(3)
+drawToolModules.register([T.FIBONACCI_TIME_CYCLE], fibonacci_time)
+drawToolModules.register([T.FIBONACCI_TREND_TIME], fibonacci_trend_time)

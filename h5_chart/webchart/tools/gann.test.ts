@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
+import { isMouseInSomeObj } from '../objects/hitTest'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
 import type { Point } from '../state/records'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { levelsInBox, lineInBox, type StepLevel } from './gann_box'
 import { ratioPoint } from './gann_fan'
-import { angleEnd, gridTowards, unitsOf } from './gann_square'
+import { angleEnd, gridTowards, measureSquare, unitsOf } from './gann_square'
 import { levelValue } from './levels'
 
 const at = (...places: [x: number, y: number][]): Point[] => places.map(([x, y]) => ({ x, y }))
@@ -42,4 +46,23 @@ test('the lines and arcs of a Gann square end on its grid', () => {
   expect([0.5, 1, 2].map(angleEnd)).toEqual(at([2.5, 5], [5, 5], [5, 2.5]))
   const arc = { select: true, lineColor: '', lineWidth: 1, lineStyle: 1 }
   expect([unitsOf({ ...arc, val1: 1.5, val2: 0 }), unitsOf({ ...arc, val1: 3, val2: 1 })]).toEqual([1.5, Math.sqrt(10)])
+})
+
+test('a Gann fan shows as long as its rays do, and a Gann square tells what lies between its points', () => {
+  const panel = addPaintedPanel('main', makeBars(400), { wItem: 5, stock: { symbolId: 'S' } })
+  webChart_RedrawPanel(panel)
+  const fan = addPaintedDrawing(panel, webChart_ToolType.GANN_ANGLE_LINE, [
+    [120, 100],
+    [100, 101.5],
+  ])
+  const [p1, p2] = fan.points
+  expect(p2.x).toBeLessThan(0)
+  const slope = (p2.y - p1.y) / (p2.x - p1.x)
+  expect(isMouseInSomeObj(fan, 100, p1.y + (100 - p1.x) * slope, panel)).toBe(true)
+
+  expect(measureSquare([p1, p2], panel)).toEqual({ bars: '20', price: '1.50', slope: '0.075' })
+  expect(measureSquare([p2, p1], panel)).toEqual({ bars: '-20', price: '-1.50', slope: '0.075' })
+  expect(measureSquare([p1, p1], panel)).toEqual({ bars: '0', price: '0', slope: '0' })
+  panel.offscreenCanvas.remove()
+  clearCharts()
 })

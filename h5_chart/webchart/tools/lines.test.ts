@@ -6,10 +6,10 @@ import { createNewDrawingObj } from '../objects/drawObj'
 import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
 import type { HitRect, HitSegment } from '../paint/hit'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
-import { _drawObjArray, engine } from '../state/engine'
+import { engine } from '../state/engine'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
-import { addPaintedPanel } from '../testing/paintedPanel'
+import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -38,16 +38,8 @@ afterEach(() => {
   delete page.t
 })
 
-/** A drawing at rest through bars and prices, painted with its chart. */
-function add(type: number, places: [index: number, price: number][], options: Partial<DrawObj> = {}): DrawObj {
-  const drawing = createNewDrawingObj(type, panel)
-  const bars = makeBars(400)
-  const points = places.map(([index, price]) => ({ x: 0, y: 0, t: bars[index].t, yPrice: price, ing: 0 }))
-  Object.assign(drawing, { points, status: webChart_DrawObjStatus.normal }, options)
-  _drawObjArray.push(drawing)
-  webChart_RedrawPanel(panel)
-  return drawing
-}
+const add = (type: number, places: [index: number, price: number][], options?: Partial<DrawObj>): DrawObj =>
+  addPaintedDrawing(panel, type, places, options)
 const hit = (drawing: DrawObj, x: number, y: number) =>
   isMouseInSomeObj(drawing, x, y, panel) ? drawing.edit_status : undefined
 
