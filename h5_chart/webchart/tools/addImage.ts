@@ -1,5 +1,6 @@
 /** Puts a picture that the user has chosen on a chart. The app's image screen calls this. */
 import { createNewDrawingObj } from '../objects/drawObj'
+import { webChartUnselectedAll } from '../objects/selection'
 import { drawingArea } from '../paint/geometry'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -19,6 +20,7 @@ export function webChart_addImage(panelName: string, data: ChosenImage): void {
   if (!panel) return
   const { width, height } = drawingArea(panel)
   const drawing = Object.assign(createNewDrawingObj(webChart_ToolType.IMAGE, panel), data)
+  webChartUnselectedAll()
   drawing.points.push({ x: panel.x + width / 2, y: panel.y + height / 2, ing: 1 })
   finishDrawingObj(drawing, panel)
 }
