@@ -42,11 +42,11 @@ export function drawToolsInEditMode(
   if (panelWithTimes) paintInPanel(ctx, drawObj, panelWithTimes, () => drawTimeInXAxis(ctx, drawObj, panelWithTimes))
 }
 
-/** Lines tell their price and time on the axes while they are dragged. */
+/** Some tell their prices and times on the axes while they are dragged. */
 export function webchart_drawg_tool_axisMsg(ctx: Context, drawObj: DrawObj, panel: _PanelParam): void {
-  const { tagsPrice, tagsTime } = factsOf(drawObj)
+  const { tagsPrice, movesPriceTags, priceTags, tagsTime } = factsOf(drawObj)
   paintInPanel(ctx, drawObj, panel, () => {
-    if (tagsPrice) drawPriceInYAxis(ctx, drawObj, panel)
+    if (tagsPrice || movesPriceTags) drawPriceInYAxis(ctx, drawObj, panel, priceTags?.(drawObj, panel))
     if (tagsTime) drawTimeInXAxis(ctx, drawObj, panel)
   })
 }

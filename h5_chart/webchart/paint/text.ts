@@ -35,9 +35,10 @@ export function textWidth(ctx: CanvasRenderingContext2D, text: string, font = ct
 export const isWrittenFromRight = (text: string): boolean =>
   /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text)
 
-/** Writes one line of a label. Figures stand in their order also where the words around them run the other way. */
+/** Writes one line of a label. In a text that runs from the right, a minus still stands before its number. */
 export function writeLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
-  ctx.direction = isWrittenFromRight(text) ? 'rtl' : 'ltr'
-  ctx.fillText(text, x, y)
+  const isFromRight = isWrittenFromRight(text)
+  ctx.direction = isFromRight ? 'rtl' : 'ltr'
+  ctx.fillText(isFromRight ? text.replace(/-\d[\d.]*/g, '\u2066$&\u2069') : text, x, y)
   ctx.direction = 'ltr'
 }

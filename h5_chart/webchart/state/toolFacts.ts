@@ -30,6 +30,8 @@ export interface ToolFacts {
   readonly priceTags?: (drawing: DrawObj, panel: _PanelParam) => AxisTag[] | undefined
   /** Its price is tagged while it is dragged, too. */
   readonly tagsPrice?: boolean
+  /** Its tags go with the finger that drags it. */
+  readonly movesPriceTags?: boolean
   /** Its time is tagged at the foot of the chart. */
   readonly tagsTime?: boolean
   readonly isNeverHit?: boolean

@@ -14,7 +14,11 @@ function positionTags({ points, showPriceLabel, topColor, entryColor, bottomColo
   ]
 }
 
-describeTools([T.LONG_POSITION, T.SHORT_POSITION], { isAlwaysVisible: true, priceTags: positionTags })
+describeTools([T.LONG_POSITION, T.SHORT_POSITION], {
+  isAlwaysVisible: true,
+  priceTags: positionTags,
+  movesPriceTags: true,
+})
 describeTools([T.FORECAST, T.BARS_PATTERN], { points: 2 })
 describeTools([T.GHOST_FEED], { points: 0, canBeClosed: true })
 describeTools([T.PROJECTION], { points: 3 })

@@ -68,7 +68,7 @@ export function getInfoByPoints(
 }
 
 /** Indicators in panels of their own may start at 0, of which nothing is a percentage. */
-const percentOf = (difference: number, start: number): string =>
+export const percentOf = (difference: number, start: number): string =>
   start === 0 ? 'N/A' : `${((difference / start) * 100).toFixed(2)}%`
 
 /** Days, hours and minutes. Between bars of a day and longer the clock doesn't count: the span is rounded to days. */
