@@ -3,6 +3,7 @@ import {
   CalculateSmoothedMA,
   calculateEMA,
   calculateLWMA,
+  calculateStandardDeviation,
   exponentialMAOnBuffer,
   get_webchart_calMode_list,
   get_webchart_LWMA_Array,
@@ -30,6 +31,7 @@ test('newest first', () => {
   close(CalculateSmoothedMA([4], 3), [])
   close(calculateLWMA([3, 2, 1], 3), [14 / 6])
   close(StdDev_Func([3, 2, 1], [2], 3), [Math.sqrt(2 / 3)])
+  close([[3, 2, 1], [5]].map(calculateStandardDeviation), [Math.sqrt(2 / 3), 0])
   close(exponentialMAOnBuffer([4, 2, 1], 2, 0), [4 * (2 / 3) + (2 * (2 / 3) + 1.5 / 3) / 3, 2 * (2 / 3) + 1.5 / 3, 1.5])
   expect([getValueByCalMode([], 3, 1), getValueByCalMode([1], 1, 5)]).toEqual([undefined, undefined])
 })
