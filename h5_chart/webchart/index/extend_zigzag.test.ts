@@ -103,6 +103,22 @@ test('the newest swings of a pattern move on, and say when a search is worth it'
   expect(indexDataMap[obj.name].calcZigPointList).toHaveLength(6)
 })
 
+test('a pattern forgets the swing that a bar makes and then undoes', () => {
+  const known = calcZigZag(obj, panelPointsMap.main, 0).slice(0, 4)
+  indexDataMap[obj.name] = {
+    end: 90,
+    calcZigPointList: [...known],
+    rangeZigPointList: known.map((point) => ({ ...point })),
+  }
+  for (let i = 1; i <= 12; i++) webchart_commonGetNewPointCalcList(obj, tick(100 + i, true))
+  const places = () => indexDataMap[obj.name].rangeZigPointList.map(({ x }: { x: number }) => x)
+  expect(places()).toEqual([0, 12, 27, 42])
+  // Beyond the last low too: the bar turns nothing any more.
+  panelPointsMap.main[0] = { ...panelPointsMap.main[0], l: 90 }
+  expect(webchart_commonGetNewPointCalcList(obj, UPDATE).forbid).toBe(true)
+  expect(places()).toEqual([12, 27, 42, 57])
+})
+
 test('a new pattern is announced with its chart', () => {
   const showToast = vi.fn()
   Object.assign(page, { showToast, t: (key: string, params: object) => [key, ...Object.values(params)].join(' | ') })

@@ -2,7 +2,6 @@
 import { initYAxis } from '../axes/indicatorAxis'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { getElementsFrom } from '../bars/barStore'
 import { emptyRange, widenRange } from '../bars/valueRange'
 import { getStyleFromIndexObj, getValueFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
@@ -14,7 +13,7 @@ import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerat
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webchart_resetLineStyle } from './painters'
 import { barsToCompute, isOnShapes, legendValue } from './series'
-import { calcZigZag, webchart_zigzag_calcNewPoint_count, type ZigZagOptions, type ZigZagPoint } from './zigzag'
+import { calcZigZag, renewZigZag, type ZigZagOptions, type ZigZagPoint } from './zigzag'
 
 const pointsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
 
@@ -37,19 +36,14 @@ export const index_extend_zigzag: IndexModule = {
   calcNewData(obj, type) {
     const data = indexDataMap[obj.name]
     if (!data) return
-    const points = pointsOf(obj)
-    // The newest swing may still move; it depends on no bar beyond the last few swings.
-    const oldest = points[webchart_zigzag_calcNewPoint_count - 1]?.x ?? data.end ?? 0
-    const isPast = !!data.begin
-    const [newest, second] = isPast ? [] : calcZigZag(obj, getElementsFrom(obj.belong ?? '', 0, oldest), 0)
     if (type === indexNewDataType.ADD) {
-      for (const point of points) point.x += 1
-      if (isPast) data.begin = (data.begin ?? 0) + 1
+      for (const point of pointsOf(obj)) point.x += 1
+      if (data.begin) data.begin += 1
       data.end = (data.end ?? 0) + 1
     }
-    if (!newest) return
-    const hasMoved = points[0]?.s === newest.s || (second ? points[1]?.x === second.x : points.length === 1)
-    points.splice(0, hasMoved ? 1 : 0, newest)
+    if (data.begin) return
+    const renewed = renewZigZag(obj, pointsOf(obj), data.end ?? 0)
+    if (renewed.length > 0) data.array = renewed
     delete objSelAssistMap[obj.name]
   },
 

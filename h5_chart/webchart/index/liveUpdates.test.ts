@@ -36,6 +36,7 @@ const kinds: readonly (readonly [number, ...Settings[]])[] = [
   [T.INDEX_EXTEND_GMMA],
   [T.INDEX_EXTEND_HMA, ...averageMethods],
   [T.INDEX_EXTEND_HEIKEN_ASHI],
+  [T.INDEX_EXTEND_ZIGZAG, {}, { depth: 3, deviation: 0, backstep: 2 }],
   [T.INDEX_SHOCK_ATR, {}, { period: 0 }],
   [T.INDEX_SHOCK_BEARS],
   [T.INDEX_SHOCK_BULLS],

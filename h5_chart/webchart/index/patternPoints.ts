@@ -1,12 +1,11 @@
 /** What chart patterns share on live bars: their newest swings, and the notice that a new pattern has been found. */
-import { getElementsFrom } from '../bars/barStore'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { DrawObj } from '../state/records'
 import { type IndexNewDataType, indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webchart_getChartLangStr } from '../vocabulary/symbolTexts'
-import { calcZigZag, type ZigZagPoint } from './zigzag'
+import { renewZigZag, type ZigZagPoint } from './zigzag'
 
 /**
  * Brings the swings of a pattern up to date: `calcZigPointList`, from which the newest swing is worked out, and
@@ -22,23 +21,16 @@ export function webchart_commonGetNewPointCalcList(
   if (type === indexNewDataType.ADD) {
     for (const point of [...known, ...range]) point.x = Number(point.x) + 1
   }
-  const end = known.at(-1)?.x || (data.end ?? 0)
-  const points = calcZigZag(indexObj, getElementsFrom(indexObj.belong ?? '', 0, end), 0)
-  const [newest, second] = points
-  if (!newest || Number(newest.s) < Number(range[0]?.s)) return { forbid: true, list: [] }
-
-  const before = known[0]
-  const hasMoved =
-    (second !== undefined && known[1]?.s === second.s) ||
-    (known.length === 1 && points.length === 1) ||
-    newest.s === range[0]?.s
+  const [before] = known
+  const renewed = renewZigZag(indexObj, range.length > known.length ? range : known, data.end ?? 0)
+  if (renewed.length === 0) return { forbid: true, list: [] }
+  // Each list moves its own records with every new bar.
   for (const list of [known, range]) {
-    if (list.length === 0) continue
-    if (hasMoved) list.shift()
-    else list.pop()
-    // Each list moves its own records with every new bar.
-    list.unshift({ ...newest })
+    list.splice(0, list.length, ...renewed.slice(0, list.length).map((point) => ({ ...point })))
   }
+  const [newest] = renewed
+  // With a swing undone, what is left has been searched before.
+  if (Number(newest.s) < Number(before?.s)) return { forbid: true, list: [] }
   return { forbid: known[0]?.s === before?.s && known[0]?.value === before?.value, list: range }
 }
 

@@ -1,5 +1,5 @@
 /** The swings of the price: where it turned. The ZigZag draws them, and chart patterns are found among them. */
-import { getElement } from '../bars/barStore'
+import { getElement, getElementsFrom } from '../bars/barStore'
 import { getValueFromIndexObj } from '../objects/indicatorOptions'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { DrawObj, KLinePoint } from '../state/records'
@@ -123,4 +123,20 @@ export function calcZigZag(
     value,
     s: getElement(beginIndex + x, panel)?.t,
   }))
+}
+
+/**
+ * The swings after a change of the newest bar, from those `known` before at their present places. Only the newest are sought
+ * anew: from the oldest on which both agree, all newer ones are true. A swing that the newest bars undo is gone.
+ */
+export function renewZigZag(indexObj: DrawObj, known: readonly ZigZagPoint[], barCount: number): ZigZagPoint[] {
+  const search = (end: number) => calcZigZag(indexObj, getElementsFrom(indexObj.belong ?? '', 0, end), 0)
+  const recent = search(known[webchart_zigzag_calcNewPoint_count - 1]?.x ?? 0)
+  const { backstep } = getValueFromIndexObj<ZigZagOptions>(indexObj)
+  for (let i = recent.length - 1; i >= 0 && recent[i].x > Number(backstep); i--) {
+    const place = known.findIndex(({ x, value }) => x === recent[i].x && value === recent[i].value)
+    const renewed = [...recent.slice(0, i + 1), ...known.slice(place + 1)]
+    if (place >= 0 && renewed.length >= known.length) return renewed
+  }
+  return search(barCount)
 }
