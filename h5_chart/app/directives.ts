@@ -37,7 +37,7 @@ export const hScroll: Directive<HTMLElement, void, 'isCanvas'> = {
 const holdTime = 500
 const wobble = 5
 
-/** Gives its element the events "longPress" and "customClick". */
+/** Gives its element the events "longPress" and "customClick"; a template listens to them in this spelling, `@longPress`. */
 export const longPress: Directive<HTMLElement, void> = {
   mounted(element) {
     let start: TouchPoint | undefined

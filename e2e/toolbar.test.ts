@@ -1,0 +1,78 @@
+/** The bars around the chart and their sheets, under a trader's thumb. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+import { Hand } from './hand'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+beforeEach(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  await standin.close()
+})
+afterAll(() => browser.close())
+
+const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
+const period = async () => (await chart.store<{ currentPeriod: { name: string } }>('chart')).currentPeriod.name
+
+test('a period is chosen above the chart or in the sheet, made, and made a favourite by a long press', async () => {
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars()
+  await button('M15').tap()
+  await expect.poll(period).toBe('M15')
+  await chart.hasBars()
+  await chart.expectMarketBars(0, 15)
+
+  const all = chart.page.locator('.quick-bar .more')
+  await all.tap()
+  await button('Add Timeframe').tap()
+  const count = chart.page.getByRole('textbox', { name: 'Timeframe' })
+  await count.fill('60')
+  await chart.page.getByText('This timeframe already exists').waitFor()
+  expect(await button('Done').isDisabled()).toBe(true)
+  await count.fill('90')
+  await button('Done').tap()
+  await chart.page.getByText('Timeframe added').waitFor()
+
+  // A second of rest on the new period, and it stands above the chart.
+  const own = button('M90')
+  await own.scrollIntoViewIfNeeded()
+  const place = (await own.boundingBox())!
+  const hand = await Hand.on(chart.page)
+  hand.put({ x: place.x + 20, y: place.y + 20 })
+  await chart.page.locator('.quick-bar').getByText('M90').waitFor()
+  await hand.lift()
+  await own.last().tap()
+  await expect.poll(period).toBe('M90')
+  await chart.hasBars()
+  await chart.expectMarketBars(0, 90)
+  await chart.page.reload()
+  await chart.openSymbol('5625')
+  await button('M90').waitFor()
+})
+
+test('the kind of chart changes from the menu, and undo brings it back', async () => {
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  await chart.hasBars()
+  const kind = async () => (await chart.store<{ panelData: { kLineStyle: number } }>('chart')).panelData.kLineStyle
+  const candles = await kind()
+  await button('More').tap()
+  await chart.page.getByText('Chart Type').tap()
+  await chart.page.getByText('Area Chart').tap()
+  await expect.poll(kind).not.toBe(candles)
+  await chart.page.evaluate(() =>
+    Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
+  )
+  await expect.poll(kind).toBe(candles)
+})
