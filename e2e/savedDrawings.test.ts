@@ -90,3 +90,20 @@ test('a text is written while the keyboard takes its part of the screen, and com
     value: 'It has held twice. قناة صاعدة 📈',
   })
 })
+
+test('an emoji is put on the chart, and its picture comes back with the chart', async () => {
+  await page.evaluate(() => Object(window).webchart_drawlTools_icon_model.selectIcon(1, 'emotes_flag_qideguo'))
+  await hand.tap({ x: 100, y: 100 })
+  const colour = () =>
+    page.evaluate(() => {
+      const { _drawObjArray, webChartPanelArray } = Object(window)
+      const icon = _drawObjArray.find(({ draw_icon_key }: { draw_icon_key?: string }) => draw_icon_key)
+      const [{ x, y }] = icon.points
+      const { offscreenCanvas } = webChartPanelArray.find(({ name }: { name: string }) => name === icon.belong)
+      const pixel = offscreenCanvas.getContext('2d').getImageData(x * devicePixelRatio, y * devicePixelRatio, 1, 1)
+      return Array.from(pixel.data)
+    })
+  await expect.poll(colour).toEqual([237, 31, 36, 255])
+  await openChart()
+  await expect.poll(colour).toEqual([237, 31, 36, 255])
+})

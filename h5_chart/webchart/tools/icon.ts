@@ -102,7 +102,8 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   /** The pictures chosen before, newest first. */
   getStorage(): IconSelection[] {
     try {
-      return JSON.parse(localStorage.getItem(this._options.storageKey) ?? '[]')
+      const stored: unknown = JSON.parse(localStorage.getItem(this._options.storageKey) ?? '[]')
+      return Array.isArray(stored) ? stored : []
     } catch (error) {
       console.error(error)
       return []
