@@ -4,6 +4,7 @@
  */
 import { beforeAll, test } from 'vitest'
 import { commands } from 'vitest/browser'
+import { switchLanguage, t } from '../h5_chart/app/locales/translator'
 import '../h5_chart/webchart/engine.css'
 import '../h5_chart/webchart/kline/candlesticks'
 import { getXValueByIdx } from '../h5_chart/webchart/axes/viewport'
@@ -18,10 +19,12 @@ import { webChart_refresh_now } from '../h5_chart/webchart/render/frameLoop'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { _drawObjArray, engine, panelPointsMap } from '../h5_chart/webchart/state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../h5_chart/webchart/state/records'
+import { set_webchart_stock_detail_msg } from '../h5_chart/webchart/state/stockDetail'
 import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { kLineEventType, webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
+import { page } from '../h5_chart/webchart/vocabulary/page'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/all'
 import '../h5_chart/webchart/tools/all'
@@ -50,6 +53,8 @@ const extras: Readonly<Record<number, Partial<DrawObj>>> = {
   [T.COMMENT]: { value: 'Too early 🤔' },
   [T.PRICE_NOTE]: { commentchecked: true, comment: 'my target' },
   [T.SIGNPOST]: { value: 'Fed' },
+  [T.LONG_POSITION]: { alwaysShowInfo: true },
+  [T.SHORT_POSITION]: { alwaysShowInfo: true, showStatsMode: true },
   [T.IMAGE]: { imgUrl: new URL('../docs/chart.png', import.meta.url).href, width: 60, height: 90, ratio: 2 / 3 },
   [T.ICON]: { draw_icon_key: 'icons_symbol_and_flag_kongxinfaguangdeng', draw_icon_size: 48, rotate: 15 },
 }
@@ -60,6 +65,9 @@ beforeAll(async () => {
   engine.webChart_mainPanelH = chartHeight
   startChartPage(cell.width)
   await document.fonts.ready
+  await switchLanguage('en')
+  page.t = t
+  set_webchart_stock_detail_msg({ [symbolId]: { symbolId, contractSize: 10, profitCurrency: 'USD' } })
   bars = unquietBars(600)
 })
 
