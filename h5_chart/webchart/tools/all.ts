@@ -1,6 +1,7 @@
 /** Every drawing tool. Each registers itself; their names come to the page with them. */
 export { canvasFillText, getFontSize2, getPaddingSize, getTextareaSize } from '../paint/textBox'
 export { wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
+export { bars_pattern } from './bars_pattern'
 export * from './channel_equidistant'
 export * from './channel_regression'
 export * from './channel_sloped'

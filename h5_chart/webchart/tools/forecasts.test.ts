@@ -1,4 +1,14 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx } from '../axes/viewport'
+import { convertDisplayXy2PanelIdxPrice, createNewDrawingObj } from '../objects/drawObj'
+import { drawToolModules } from '../objects/kinds'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { barsPatternMode } from '../vocabulary/drawToolOptions'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { shapeOf } from './bars_pattern'
 import { boxesAt, hasFailed } from './price_forecast'
 
 test.each([
@@ -27,3 +37,64 @@ test('the boxes of a forecast stand outside its way and inside the plot', () => 
   // No farther left than its pointer allows.
   expect(placesOf({ x: 290, y: 160 })[1]).toEqual([170, 172])
 })
+
+test('copied bars keep their shape between the corners', () => {
+  // Newest first.
+  const bars = [
+    { o: 14, h: 16, l: 12, c: 15 },
+    { o: 10, h: 15, l: 9, c: 14 },
+    { o: 9, h: 11, l: 8, c: 10 },
+  ]
+  const ratios = (mode: number, run = bars) =>
+    shapeOf(run, mode).shape.map(({ xRatio, yTopR, yBottomR }) => [xRatio, yTopR, yBottomR])
+  expect(ratios(barsPatternMode.HIGH_LOW)).toEqual([
+    [1, 5, 1],
+    [0.5, 4, -2],
+    [0, 0, -3],
+  ])
+  expect(ratios(barsPatternMode.CLOSE)).toEqual([
+    [1, 1, 1],
+    [0.5, 0.8, 0.8],
+    [0, 0, 0],
+  ])
+  expect(ratios(barsPatternMode.CLOSE, bars.slice(0, 1))).toEqual([[0, 0, 0]])
+})
+
+test('a copy of bars starts above its run, whatever the order of the taps, and turns over and back', () => {
+  const panel = addPanel('main', makeBars(100), { stock: { symbolId: 'S' }, period: 'H1', x: 5, y: 7 })
+  webChart_RedrawPanel(panel)
+  const tool = drawToolModules.find(webChart_ToolType.BARS_PATTERN)!
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const copyOf = (...indices: number[]) => {
+    const points = indices.map((index) => ({ x: getXValueByIdx(index, panel) + panel.x, y: 100, ing: 1 }))
+    const copy = Object.assign(createNewDrawingObj(webChart_ToolType.BARS_PATTERN, panel), { points })
+    tool.drawFinish?.(copy, panel)
+    convertDisplayXy2PanelIdxPrice(copy, panel)
+    copy.status = webChart_DrawObjStatus.normal
+    for (const point of copy.points) point.y = getYaxisValue(Number(point.yPrice), panel)
+    tool.draw(ctx, copy, panel)
+    return copy
+  }
+  const copy = copyOf(20, 8)
+  const lines = () => JSON.stringify(copy.assistSelect)
+  expect(copyOf(8, 20).assistSelect).toEqual(copy.assistSelect)
+
+  const bars = makeBars(100)
+  const [[top, bottom]] = copy.assistSelect as { x: number; y: number }[][]
+  expect(copy.kLineData).toHaveLength(13)
+  expect(top.x).toBe(getXValueByIdx(8, panel))
+  expect(top.y).toBeCloseTo(getYaxisValue(bars[8].h, panel) - 40, 0)
+  expect(bottom.y).toBeCloseTo(getYaxisValue(bars[8].l, panel) - 40, 0)
+
+  const before = lines()
+  for (const turn of ['mirror', 'overturn']) {
+    copy[turn] = true
+    tool.draw(ctx, copy, panel)
+    expect(lines()).not.toBe(before)
+    copy[turn] = false
+    tool.draw(ctx, copy, panel)
+    expect(lines()).toBe(before)
+  }
+})
+
+afterEach(clearCharts)

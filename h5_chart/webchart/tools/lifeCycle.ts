@@ -67,9 +67,6 @@ function pointAt(drawing: DrawObj, panel: _PanelParam, x: number, y: number): Dr
   return { x: slot.x, y: snappedY, xIdx: slot.idx, yPrice: getValueByY(snappedY - panel.y, panel) }
 }
 
-/** The bars pattern computes one more point than the user places, and finishes itself once it has it. */
-const pointsBeforeEnd = ({ type }: DrawObj): number => (type === T.BARS_PATTERN ? 3 : getDrawObjTotalPointNum(type))
-
 export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
   const point = pointAt(drawing, panel, x, y)
   const { points } = drawing
@@ -89,7 +86,7 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   points.push(placed)
   rememberTap(placed, panel)
 
-  const needed = pointsBeforeEnd(drawing)
+  const needed = getDrawObjTotalPointNum(drawing.type)
   if (isClosed(drawing)) {
     finishDrawingObj(drawing, panel, drawEndKind.CLOSED)
   } else if (needed === 0 || points.length < needed) {
