@@ -52,10 +52,10 @@ function failureOf(error: unknown): ApiError {
   if (error.code === requestCancel) return new ApiError(requestCancel, '', error.message)
   const body: unknown = error.response?.data
   if (isEnvelope(body)) return new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'))
-  if (error.response) return new ApiError(String(error.response.status), '', t('chart.loadFailed'))
   return noAnswer()
 }
 
+/** Nothing came, or something on the way answered in the service's place, such as a gateway or a hotel's sign-in page. */
 const noAnswer = () => new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
 
 type Params = Readonly<Record<string, unknown>>
@@ -84,7 +84,7 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
   async function send<Payload>(config: AxiosRequestConfig): Promise<Payload> {
     try {
       const { data: body } = await transport.request<unknown>({ baseURL: baseURL(), ...config })
-      if (!isEnvelope(body)) throw new ApiError('Error', '', t('chart.loadFailed'))
+      if (!isEnvelope(body)) throw noAnswer()
       if (body.code !== '0') throw new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'))
       return body.data as Payload
     } catch (error) {

@@ -42,6 +42,9 @@ const quotesCrossDay = 2
 /** No tick may change the bars while a page of them is on its way. */
 const heldTicks: TickArray[] = []
 
+/** How far the phone's clock is behind the services', ms, as far as prices have told. */
+let clockBehind = 0
+
 let snapshotRequest: AbortController | undefined
 let symbolRequest: AbortController | undefined
 let symbolAnswer: Promise<Stock | undefined> | undefined
@@ -93,6 +96,8 @@ export const useVarietyStore = defineStore('variety', {
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
       Object.assign(this.stock, values)
+      // The time of a snapshot is cut to the second.
+      clockBehind = Math.max(clockBehind, (Number(values.time) || 0) + 999 - Date.now())
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -106,11 +111,8 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
-    /** Now, ms. On a phone whose clock is behind, the newest tick knows better; without it the newest bars would be missing. */
-    marketTime(): number {
-      // That of a snapshot is cut to the second.
-      return Math.max(Date.now(), (Number(this.stock.time) || 0) + 999)
-    },
+    /** Now, ms, or a little later: without the newest time the newest bars would be missing. */
+    marketTime: () => Date.now() + clockBehind,
 
     /** A page that is given up: the next one brings what these ticks did. */
     forgetHeldTicks(): void {
