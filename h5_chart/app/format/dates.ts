@@ -1,9 +1,7 @@
 /**
- * Dates, times and ages as the screens show them. The language is that of the page address at each call; a zone is given
- * as hours from UTC.
+ * Dates, times and ages as the screens show them. They follow the language of the page; a zone is given as hours from UTC.
  */
-import { t } from '../locales/translator'
-import { getQueryLang } from '../pageQuery'
+import { language as pageLanguage, t } from '../locales/translator'
 import type { Language } from '../tables/languages'
 import { clockToday, type DateForms, dateFormats, monthNames, thisYearForms, weekdayNames } from './dateForms'
 import { formatFixed } from './numbers'
@@ -22,7 +20,7 @@ export function shiftToUtc(time: number | Date, offset?: number | null): number 
   return millis - (deviceOffset(shifted) - offset) * hour
 }
 
-const language = () => getQueryLang() as Language
+const language = () => pageLanguage.value as Language
 const two = (value: number) => String(value).padStart(2, '0')
 
 function write(pattern: string, date: Date): string {

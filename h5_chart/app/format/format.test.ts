@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { switchLanguage } from '../locales/translator'
 import { deviceOffset, formatDate, formatDuration, formatRelativeTime, formatTimeAgo } from './dates'
 import { formatBigNumber, formatFixed, roundDecimalText, toPlainNumberText } from './numbers'
 
-const address = window.location.href
-const speak = (lang: string) => history.replaceState(null, '', `?lang=${lang}`)
+const speak = (lang: string) => void switchLanguage(lang)
 beforeEach(() => speak('en'))
 afterEach(() => {
-  history.replaceState(null, '', address)
   vi.useRealTimers()
 })
 

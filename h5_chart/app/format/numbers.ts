@@ -1,6 +1,6 @@
 /** Numbers as the screens show them: fixed decimals, plain decimal text, and large amounts with the language's words. */
 import Decimal from 'decimal.js'
-import { getQueryLang } from '../pageQuery'
+import { language } from '../locales/translator'
 
 type Numeric = number | string | null | undefined
 
@@ -35,7 +35,7 @@ export function toPlainNumberText(value: Numeric): number | string {
 /** How many units a word stands for. Indonesian writes a milliard as "M". */
 function stepOf(word: string): number {
   if (['K', 'rb', 'N', 'ألف', 'آلاف'].includes(word)) return 1e3
-  if (word === 'M') return getQueryLang() === 'id' ? 1e9 : 1e6
+  if (word === 'M') return language.value === 'id' ? 1e9 : 1e6
   if (['jt', 'Tr', 'مليون', 'ملايين'].includes(word)) return 1e6
   if (['B', 'T', 'مليار', 'مليارات'].includes(word)) return 1e9
   return word === 'تريليون' ? 1e12 : 1
@@ -99,8 +99,7 @@ export function formatBigNumber(value: Numeric, unit?: string | null, digits?: n
   const size = Math.abs(number)
   if (size < 0.01) return number.toExponential(2).replace('e', 'E')
 
-  const language = getQueryLang()
-  const steps = chineseWords[language]
+  const steps = chineseWords[language.value]
   if (steps) {
     let [scaled, step] = [size, 0]
     while (Math.trunc(scaled) >= 10_000 && step < steps.length - 1) {
@@ -110,10 +109,10 @@ export function formatBigNumber(value: Numeric, unit?: string | null, digits?: n
     const text = formatFixed(scaled, digits ?? 3) ?? ''
     return `${number < 0 ? '-' : ''}${digits === undefined ? Number(text) : text}${steps[step]}${suffix}`
   }
-  if (language === 'ar') {
+  if (language.value === 'ar') {
     const word = arabicWords.find(([from]) => size >= from)?.[1] ?? ''
     return formatWithUnit(value, word, suffix === '%' ? `${word}%` : `${word} ${suffix}`, digits)
   }
-  const word = westernWord(size, words[language] ?? ['K', 'M', 'B'])
+  const word = westernWord(size, words[language.value] ?? ['K', 'M', 'B'])
   return `${scaleByUnit(value, word, digits)}${word}${suffix === '%' ? '%' : ` ${suffix}`}`
 }

@@ -60,6 +60,6 @@ export function createTranslator(files: Readonly<Record<string, () => Promise<Te
   return { language, t, htmlText, loadLanguage, switchLanguage }
 }
 
-export const { t, htmlText, loadLanguage, switchLanguage } = createTranslator(
+export const { language, t, htmlText, loadLanguage, switchLanguage } = createTranslator(
   import.meta.glob<Texts>(['./??.json', '!./en.json'], { import: 'default' }),
 )

@@ -35,10 +35,10 @@ export function textWidth(ctx: CanvasRenderingContext2D, text: string, font = ct
 export const isWrittenFromRight = (text: string): boolean =>
   /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text)
 
-/** Writes one line of a label. In a text that runs from the right, a minus still stands before its number. */
+/** Writes one line of a label. In a text that runs from the right, a number with its sign and unit still reads from the left. */
 export function writeLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
   const isFromRight = isWrittenFromRight(text)
   ctx.direction = isFromRight ? 'rtl' : 'ltr'
-  ctx.fillText(isFromRight ? text.replace(/-\d[\d.]*/g, '\u2066$&\u2069') : text, x, y)
+  ctx.fillText(isFromRight ? text.replace(/[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi, '\u2066$&\u2069') : text, x, y)
   ctx.direction = 'ltr'
 }

@@ -2,8 +2,7 @@
 import type { Area } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect, PatternTextColor } from '../paint/primitives'
-import { textWidth } from '../paint/text'
-import { engine } from '../state/engine'
+import { textWidth, writeLine } from '../paint/text'
 import type { Drawing, Point } from '../state/records'
 import { infoPosition } from '../vocabulary/drawToolOptions'
 import { type PointStatistics, translate } from './statistics'
@@ -87,16 +86,12 @@ export function drawInfoBox(
   _draw_round_rect(ctx, box, { fill: '#e6f3fddd' })
   drawObj.assistEraser = [{ x: box.x, y: box.y, width: w, height: h }]
 
-  // Written from the right, an Arabic text ends where others begin.
-  const isArabic = engine.webchart_current_lang === 'ar'
-  ctx.direction = isArabic ? 'rtl' : 'ltr'
-  setContext(ctx, { fillStyle: PatternTextColor, textBaseline: 'top', textAlign: isArabic ? 'end' : 'left' })
+  setContext(ctx, { fillStyle: PatternTextColor, textBaseline: 'top', textAlign: 'left' })
   lines.forEach(({ icon, text }, row) => {
     const y = box.y + lineGap + row * (iconSize + lineGap)
     paintIcon(ctx, icon, box.x + inset, y)
-    ctx.fillText(text, box.x + textStart, y + 4)
+    writeLine(ctx, text, box.x + textStart, y + 4)
   })
-  ctx.direction = 'ltr'
 }
 
 export function paintIcon(ctx: CanvasRenderingContext2D, icon: Path2D, x: number, y: number, colour = '#000000'): void {
