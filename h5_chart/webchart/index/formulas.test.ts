@@ -138,3 +138,15 @@ test.each<[name: string, type: number, settings: Readonly<Record<string, number>
   const near = expected.map((value) => expect.closeTo(value, 3))
   expect(seriesOf(type, settings, fiveBars)[series]).toEqual(near)
 })
+
+test.each([
+  ['CCI', T.INDEX_SHOCK_CCI],
+  ['DeMarker', T.INDEX_SHOCK_DEM],
+])('%s is 0 where the price stood still for a while', (_name, type) => {
+  const small = (price: number) => Math.round(1000 * price) / 100_000
+  const pause = bars.map((bar, k) => {
+    const [h, l, c] = k >= 100 && k < 130 ? [1.1, 1.1, 1.1] : [bar.h, bar.l, bar.c].map(small)
+    return { ...bar, h, l, c }
+  })
+  expect(seriesOf(type, {}, pause).array.slice(100, 116).map(Math.abs)).toEqual(Array.from({ length: 16 }, () => 0))
+})

@@ -1,24 +1,24 @@
 /** DeMarker: the share of rising highs in all that highs rose and lows fell. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { SimpleMA } from './averages'
 import { indicator } from './indicator'
 import { isZero, line } from './lines'
 
 export const index_shock_dem = indicator({
-  compute(bars, { period }: { period: number }) {
-    // The oldest bar has nothing to be compared with.
-    const before = (k: number) => bars[k + 1] ?? bars[k]
-    const ups = SimpleMA(
-      bars.map(({ h }, k) => Math.max(h - before(k).h, 0)),
-      period,
-    )
-    const downs = SimpleMA(
-      bars.map(({ l }, k) => Math.max(before(k).l - l, 0)),
-      period,
-    )
-    return { array: ups.map((up, k) => (up + downs[k] === 0 ? 0 : up / (up + downs[k]))) }
-  },
+  compute: (bars, { period }: { period: number }) => ({
+    array: Array.from({ length: Math.max(bars.length - period + 1, 0) }, (_, from) => {
+      let up = 0
+      let down = 0
+      // A running mean would keep a trace of older moves, which looks like a trend where the price stands still.
+      for (let k = from; k < from + period; k++) {
+        // The oldest bar has nothing to be compared with.
+        const before = bars[k + 1] ?? bars[k]
+        up += Math.max(bars[k].h - before.h, 0)
+        down += Math.max(before.l - bars[k].l, 0)
+      }
+      return up + down === 0 ? 0 : up / (up + down)
+    }),
+  }),
   reach: ({ period }) => period + 1,
   title: ({ period }) => `DeM(${period})`,
   plots: [line('array', 'line', { none: isZero })],
