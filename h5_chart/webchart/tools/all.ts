@@ -27,14 +27,10 @@ export * from './gann_box'
 export * from './gann_fan'
 export * from './gann_square'
 export * from './icon'
+export * from './kline_forecast'
 export * from './measure'
 export * from './pitchforks'
-export {
-  DrawTools_longPosition,
-  DrawTools_shortPosition,
-  drawTools_longPosition,
-  drawTools_shortPosition,
-} from './positions'
+export * from './positions'
 export { price_forecast } from './price_forecast'
 export * from './ranges'
 export { createdEditText, removeEditText } from './textEditor'

@@ -9,6 +9,7 @@ import { barsPatternMode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { shapeOf } from './bars_pattern'
+import { type ForecastCandle, fitLeg } from './forecastCandles'
 import { boxesAt, hasFailed } from './price_forecast'
 
 test.each([
@@ -95,6 +96,40 @@ test('a copy of bars starts above its run, whatever the order of the taps, and t
     tool.draw(ctx, copy, panel)
     expect(lines()).toBe(before)
   }
+})
+
+test('made-up candles wander around their leg, and keep their distance from it when it turns', () => {
+  let seed = 1
+  const random = () => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return seed / 2_147_483_647
+  }
+  const place = { n: 3001, startYprice: 100, endYprice: 400 }
+  const empty = { ...place, kLineArr: [], Bh: 2 }
+  const leg = fitLeg(empty, place, random)
+  const count = (isSuch: (candle: ForecastCandle) => boolean) => leg.kLineArr.filter(isSuch).length / 3000
+  expect(leg.kLineArr).toHaveLength(3000)
+  expect(count(({ o, c }) => c > o)).toBeCloseTo(0.62, 1)
+  expect(count(({ o, c }) => c === o)).toBeCloseTo(0.03, 1)
+  const astray = leg.kLineArr.filter(({ o, h, l, c }, i) => {
+    const line = 100 + i / 10
+    const [top, bottom] = [Math.max(o, c), Math.min(o, c)]
+    return (
+      Math.abs(c - line) > 0.77 ||
+      h < top ||
+      l > bottom ||
+      h > Math.max(line + 2.01, top) ||
+      l < Math.min(line - 2.01, bottom)
+    )
+  })
+  expect(astray).toEqual([])
+
+  const turned = fitLeg(leg, { n: 11, startYprice: 90, endYprice: 80 }, random)
+  expect(turned.kLineArr).toHaveLength(10)
+  expect(turned.kLineArr[5].c - 85).toBeCloseTo(leg.kLineArr[5].c - 100.5)
+  const longer = fitLeg(turned, { n: 13, startYprice: 90, endYprice: 78 }, random)
+  expect(longer.kLineArr).toHaveLength(12)
+  expect(longer.kLineArr[5].o).toBeCloseTo(turned.kLineArr[5].o)
 })
 
 afterEach(clearCharts)
