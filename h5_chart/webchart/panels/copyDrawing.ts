@@ -9,6 +9,7 @@ import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
+import { isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isFixedTool } from '../vocabulary/toolTypes'
 
@@ -46,10 +47,14 @@ function moveAside(copy: DrawObj, panel: _PanelParam): void {
     return
   }
   convertPanelIdxPrice2PanelXy(copy, panel)
+  const startOf = (xIdx: number): number => webChart_getTimeStampByXInPanel(getXValueByIdx(xIdx, panel), panel).s
   const targets = copy.points.map((point) => {
-    const xIdx = (point.xIdx ?? 0) - slots
-    const x = getXValueByIdx(xIdx, panel)
-    return { xIdx, x, t: webChart_getTimeStampByXInPanel(x, panel).s }
+    const from = point.xIdx ?? 0
+    const xIdx = from - slots
+    const start = startOf(xIdx)
+    // The points of a stroke lie within their slots.
+    const within = start > 0 && isBrushStroke(copy) ? (point.t ?? 0) - startOf(from) : 0
+    return { xIdx, x: getXValueByIdx(xIdx, panel), t: start + within }
   })
   // Tick charts have no future: there a drawing at the newest ticks can only be copied downwards.
   const hasRoom = targets.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')

@@ -4,6 +4,7 @@ import { getXValueByIdx } from '../axes/viewport'
 import { drawToolsInEditMode } from '../objects/dispatch'
 import { anchorBrushStroke, convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../objects/drawObj'
 import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
+import { webChart_CopyDrawObj } from '../panels/copyDrawing'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
@@ -204,11 +205,12 @@ test('a picture is put in the middle of its panel, wherever that lies on the pag
   expect(picture).toMatchObject({ alpha: 50, status: webChart_DrawObjStatus.be_selected })
 })
 
-test('a stroke keeps its course in another period', () => {
-  const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
-  stroke.points = [100, 107, 113, 121, 128].map((x, i) => ({ x, y: 50 + 10 * (i % 2) }))
-  finishDrawingObj(stroke, panel)
-  const drawn = stroke.points.map(({ x }) => x)
+test.each(['a stroke', 'its copy'])('%s keeps its course in another period', (which) => {
+  const original = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
+  const drawn = [100, 107, 113, 121, 128]
+  original.points = drawn.map((x, i) => ({ x, y: 50 + 10 * (i % 2) }))
+  finishDrawingObj(original, panel)
+  const stroke = which === 'a stroke' ? original : webChart_CopyDrawObj(original)
   panelPointsMap.main = makeBars(200, undefined, 7_200_000)
   panel.period = 'H2'
   anchorBrushStroke(stroke, panel)
