@@ -64,14 +64,14 @@ export function calculateLWMA(prices: Numbers, period: number): number[] {
   return averages
 }
 
-/** The average by a `calMode` setting; nothing for no prices or an unknown method. */
+/** The average by a `calMode` setting; nothing for no prices, no period or an unknown method. */
 export function getValueByCalMode(
   prices: Numbers,
   period: number,
   calMode: number,
   previous?: number,
 ): number[] | undefined {
-  if (prices.length === 0) return undefined
+  if (prices.length === 0 || period < 1) return undefined
   switch (calMode) {
     case AverageMethod.SIMPLE:
       return SimpleMA(prices, period)
@@ -98,7 +98,7 @@ export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[]
  * only the newest is given.
  */
 export function averages(prices: Numbers, period: number, calMode: number, previous?: number): number[] {
-  if (previous === undefined) return getValueByCalMode(prices, period, calMode) ?? []
+  if (previous === undefined || period < 1) return getValueByCalMode(prices, period, calMode) ?? []
   const [price] = prices
   const factor = 2 / (period + 1)
   if (calMode === AverageMethod.EXPONENTIAL) return [price * factor + previous * (1 - factor)]
@@ -113,7 +113,7 @@ export function recurrence(
   previous?: number,
 ): number[] {
   if (previous !== undefined) return [next(0, previous)]
-  const values = new Array<number>(length)
+  const values = Array.from<number>({ length })
   for (let k = length - 1; k >= 0; k--) values[k] = next(k, values[k + 1])
   return values
 }

@@ -150,3 +150,11 @@ test.each([
   })
   expect(seriesOf(type, {}, pause).array.slice(100, 116).map(Math.abs)).toEqual(Array.from({ length: 16 }, () => 0))
 })
+
+test('a period counts whole bars, also while it is being typed', () => {
+  const values = (type: number, period: number) => Object.values(seriesOf(type, { period })).slice(0, 2)
+  for (const type of [T.INDEX_TREND_MA, T.INDEX_TREND_AMA, T.INDEX_SHOCK_RVI, T.INDEX_SHOCK_WPR]) {
+    expect(values(type, 2.5)).toEqual(values(type, 2))
+    expect(values(type, Number.NaN)).toEqual(values(type, 0))
+  }
+})

@@ -91,10 +91,22 @@ export interface Declaration<Settings, Name extends string> {
 const isBar = (value: unknown): value is IndexBar => typeof value === 'object'
 const numberOf = (value: number | IndexBar | undefined): number | undefined => (isBar(value) ? value.y : value)
 
+/** All other settings count bars or choose from a list. */
+const fractions: readonly string[] = ['deviation', 'step', 'maximum']
+
+/** Ready to compute with, also while a number is being typed: nothing yet is 0, and half a bar doesn't count. */
+function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
+  const settings: Record<string, number> = getValueFromIndexObj<Record<string, number>>(obj) as Record<string, number>
+  for (const [name, value] of Object.entries(settings)) {
+    settings[name] = (fractions.includes(name) ? value : Math.trunc(value)) || 0
+  }
+  return settings as Settings
+}
+
 const resultsOf = (obj: DrawObj, data: IndexData): Results => ({
   obj,
   data,
-  settings: getValueFromIndexObj<Record<string, number>>(obj) as Record<string, number>,
+  settings: settingsOf(obj),
   styles: getStyleFromIndexObj(obj),
 })
 
@@ -116,7 +128,6 @@ function growOlder(data: IndexData): void {
 
 export function indicator<Settings, Name extends string>(kind: Declaration<Settings, Name>): IndexModule {
   const { plots, title, firstTitle = title, isVolume } = kind
-  const settingsOf = (obj: DrawObj) => getValueFromIndexObj<Settings>(obj) as Settings
 
   const valuesAt = (results: Results, index: number, slot: number): TopLeftTextItem[] =>
     (kind.legend ?? plots).flatMap((plot) => plot.legend(results, index, slot))
@@ -131,7 +142,7 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
     const previous = Object.fromEntries(filled.map((name) => [name, numberOf(data[name][isNew ? 0 : 1])]))
     if (!Object.values(previous).every(Number.isFinite)) return false
 
-    const settings = settingsOf(obj)
+    const settings = settingsOf<Settings>(obj)
     const bars = getElementsFrom(obj.belong ?? '', 0, kind.reach(settings))
     const series: Readonly<Record<string, Series>> | undefined = kind.compute(
       bars,
@@ -148,7 +159,7 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
 
   return {
     calc(obj, firstIndex, width) {
-      const settings = settingsOf(obj)
+      const settings = settingsOf<Settings>(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
       const { begin, bars } = barsToCompute(obj, firstIndex, width)
       const series = panel && kind.compute(bars, settings, undefined, panel)
@@ -213,7 +224,7 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
       const data = indexDataMap[obj.name]
       const hasTitleAlone = kind.titleAlone && data?.begin === undefined
       if (!data || hasTitleAlone) return
-      const text = title(settingsOf(obj), obj)
+      const text = title(settingsOf<Settings>(obj), obj)
       data._top_left_TextArr = [{ text, color: '' }, ...valuesAt(resultsOf(obj, data), index, slot)]
     },
   }

@@ -15,7 +15,7 @@ function sumOf(values: readonly number[], from: number, count: number): number {
 }
 
 /** The oldest bars have no value yet, and hold 0. */
-const filled = (values: readonly number[], length: number) => [...values, ...new Array<number>(length).fill(0)]
+const filled = (values: readonly number[], length: number) => [...values, ...Array.from({ length }, () => 0)]
 
 /** Fewer bars than the period and these give nothing. */
 const spare = 9

@@ -34,7 +34,7 @@ export const index_shock_stoch = indicator({
     })
     if (previous) return { stochList, signalList: averages(stochList, dPeriod, calMode, previous.signalList) }
     // The signal starts with the zeros that stand before the first value.
-    const fromOldest = [...new Array<number>(warmUp).fill(0), ...[...stochList].reverse()]
+    const fromOldest = [...Array.from({ length: warmUp }, () => 0), ...[...stochList].reverse()]
     const signals = get_webchart_calMode_list(calMode, fromOldest, dPeriod) ?? []
     return { stochList, signalList: signals.slice(warmUp + 2).reverse() }
   },
