@@ -156,6 +156,11 @@ test('when the phone has no room for a chart, the user is told', async () => {
   await chart.call('webChart_SetCurrentToolType', 6)
   await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
   await chart.page.getByText('has no room for the chart').waitFor()
+  const colours = await chart.page.locator('.van-toast').evaluate((toast) => {
+    const { color, backgroundColor } = getComputedStyle(toast)
+    return [color, backgroundColor]
+  })
+  expect(new Set(colours).size, 'readable').toBe(2)
   expect(await chart.savedCharts()).toHaveLength(1)
 })
 

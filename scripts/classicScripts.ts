@@ -28,8 +28,9 @@ async function scriptOf(name: string): Promise<string> {
 function filesOf(name: string, bundle: Bundle, found = new Set<string>()): Set<string> {
   const chunk = bundle[name]
   if (chunk?.type !== 'chunk' || found.has(name)) return found
-  for (const style of chunk.viteMetadata?.importedCss ?? []) found.add(style)
   for (const imported of chunk.imports) filesOf(imported, bundle, found)
+  // Its own styles come last: they change those of what it is made of.
+  for (const style of chunk.viteMetadata?.importedCss ?? []) found.add(style)
   return found.add(name)
 }
 
