@@ -22,4 +22,18 @@ export const screens: readonly Screen[] = [
     },
   },
   { name: 'more features', open: ({ page }) => page.locator('.full-toolbar .bar > button').last().tap() },
+  { name: 'saved charts', open: openSearch },
+  {
+    name: 'symbols',
+    open: async (chart) => {
+      await openSearch(chart)
+      await chart.page.locator('.sheet .tabs > button').nth(2).tap()
+      await chart.page.locator('.sheet input').fill('eu')
+    },
+  },
 ]
+
+async function openSearch({ page }: ChartPage): Promise<void> {
+  await page.locator('.full-toolbar .symbol').tap()
+  await page.locator('.sheet .tabs > button').nth(3).waitFor()
+}

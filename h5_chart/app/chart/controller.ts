@@ -12,7 +12,6 @@ import {
   type DrawObj,
   type FootprintRequest,
   HISTORY_EVENTS,
-  handleChangeWebchartTheme,
   type KLinePoint,
   loadType,
   type MsgType,
@@ -30,8 +29,6 @@ import {
   webChart_DeletePanel,
   webChart_GetDataAtBothEnds,
   webChart_GetPanelParamByName,
-  webChart_GetPanelSyncInfo,
-  webChart_InitDraw,
   webChart_LayoutPanel,
   webChart_msgType,
   webChart_PanelChangePrecision,
@@ -51,12 +48,12 @@ import { t } from '../locales/translator'
 import type { Period, Stock } from '../records'
 import { readStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
-import { useMainStore } from '../stores/main'
 import { useVarietyStore } from '../stores/variety'
 import { FullType, PeriodChangeMode } from '../tables/chartSettings'
 import { Direction, keepPlace, type useKLineLoader } from './historyLoader'
 import { columnsToBars } from './pages'
 import { useProfileLoaders } from './profileLoaders'
+import { createSavedPanel, followPanel } from './savedCharts'
 
 type GetStockData = ReturnType<typeof useKLineLoader>['getStockData']
 
@@ -68,7 +65,6 @@ const secondLayoutDelay = 300
 const plotWidth = ({ width, y_axis }: _PanelParam) => width - y_axis.width
 
 export function useChartController(getStockData: GetStockData, replayReloadData: () => void) {
-  const main = useMainStore()
   const variety = useVarietyStore()
   const chart = useChartStore()
   const { panelData } = chart
@@ -135,25 +131,18 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   }
 
   function createPanel(stock: Stock): _PanelParam {
-    const cur_utc = chart.curUtc?.value
     const saved = savedChartFor(stock)
     if (!saved) {
       const name = `panel_${stock.symbolCode}_${Date.now()}`
-      Object.assign(panelData, { panelName: name, updateTime: Date.now(), share: false, shareId: undefined })
+      Object.assign(panelData, { panelName: name, updateTime: Date.now(), share: false, shareId: '' })
+      const cur_utc = chart.curUtc?.value
       const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
       webChart_CreateKLineDrawObj(panel)
       return panel
     }
-    const { name, panelInfo, drawList, updateTime, share, shareId } = saved
-    Object.assign(panelData, { panelName: name, needSync: true, updateTime, share, shareId })
-    const panel = webChart_CreatePanelParam(name, {
-      ...webChart_GetPanelSyncInfo(name, panelInfo as _PanelParam),
-      cur_utc,
-    })
-    webChart_CreateKLineDrawObj(panel)
-    webChart_InitDraw(structuredClone(drawList), name, true)
-    if (panelInfo.stock?.symbolId !== stock.symbolId) {
-      webChart_PanelChangeStock(name, stock as ChartStock)
+    const panel = createSavedPanel(saved)
+    if (saved.panelInfo.stock?.symbolId !== stock.symbolId) {
+      webChart_PanelChangeStock(panel.name, stock as ChartStock)
       chart.syncUserChart()
     }
     return panel
@@ -196,9 +185,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     const stock: Stock = { ...variety.stock }
     const panel = createPanel(stock)
     const { name } = panel
-    chart.currentPeriod = chart.getPeriodByName(panel.period)
-    Object.assign(panelData, { init: true, kLineStyle: panel.k_line_type, adjustment: panel.adjustment })
-    handleChangeWebchartTheme(main.isDark, true)
+    followPanel(panel)
     const hasSeed = drawSeed(panel, stock, kline)
     webChart_refresh_now(panel)
     const isOpen = () => chart.panelName === name && webChart_GetPanelParamByName(name) === panel

@@ -1,8 +1,12 @@
-/** The user's saved charts: where they come from at the start, and what another device changes in them. */
+/** The user's saved charts: where they come from at the start, how one is shown, and what another device changes in them. */
 import {
+  type _PanelParam,
   compatiblePeriodListWithSyncDrawing,
+  handleChangeWebchartTheme,
   page as pageHooks,
   set_webchartBackground_logoColor_textColor,
+  webChart_CreateKLineDrawObj,
+  webChart_CreatePanelParam,
   webChart_DeleteDrawIndex,
   webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
@@ -22,6 +26,33 @@ interface ChartChanges {
 
 const newestFirst = (list: SyncRecord[]) => [...list].sort((a, b) => b.updateTime - a.updateTime)
 const isWhole = (record: PushedChart): record is SyncRecord => Boolean(record.panelInfo && record.drawList)
+
+/** Makes the panel of a saved chart, with all that was on it. */
+export function createSavedPanel({ name, panelInfo, drawList, updateTime, share, shareId }: SyncRecord): _PanelParam {
+  const { panelData, curUtc } = useChartStore()
+  Object.assign(panelData, {
+    panelName: name,
+    needSync: true,
+    updateTime,
+    share: Boolean(share),
+    shareId: shareId ?? '',
+  })
+  const panel = webChart_CreatePanelParam(name, {
+    ...webChart_GetPanelSyncInfo(name, panelInfo as _PanelParam),
+    cur_utc: curUtc?.value,
+  })
+  webChart_CreateKLineDrawObj(panel)
+  webChart_InitDraw(structuredClone(drawList), name, true)
+  return panel
+}
+
+/** The page's own controls follow the chart that has come, and the chart the page's colours. */
+export function followPanel(panel: _PanelParam): void {
+  const chart = useChartStore()
+  chart.currentPeriod = chart.getPeriodByName(panel.period)
+  Object.assign(chart.panelData, { init: true, kLineStyle: panel.k_line_type, adjustment: panel.adjustment })
+  handleChangeWebchartTheme(useMainStore().isDark, true)
+}
 
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
   const main = useMainStore()

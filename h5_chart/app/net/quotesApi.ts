@@ -8,6 +8,7 @@ import type {
   KLineColumns,
   Period,
   SnapshotRecord,
+  Stock,
   SyncRecord,
   UserInfo,
 } from '../records'
@@ -33,7 +34,7 @@ export const quotesApi = {
     client.get<Record<string, number>>('/quotes/symbol/getChgRateStats', params, signal),
   getVarietyCategory: () => client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate'),
   getVarietyList: (params: Params, signal?: AbortSignal) =>
-    client.get<Page<Params>>('/quotes/symbol/marketListByKey', params, signal),
+    client.get<Page<Stock>>('/quotes/symbol/marketListByKey', params, signal),
   getOrvKLineData: (request: Params, signal?: AbortSignal) =>
     client.ask<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
   getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>

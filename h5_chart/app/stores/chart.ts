@@ -16,7 +16,7 @@ import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { quotesApi } from '../net/quotesApi'
-import type { ChartSettings, ChartTemplate, Period, SyncRecord } from '../records'
+import type { ChartSettings, ChartTemplate, Period, PushedChart, SyncRecord } from '../records'
 import { readStorage, writeStorage } from '../storage'
 import { DrawToolType as D, IndexType as I } from '../tables/chartObjects'
 import {
@@ -359,7 +359,7 @@ export const useChartStore = defineStore('chart', {
       this.pushCharts(all)
     },
 
-    pushCharts(data: SyncRecord | SyncRecord[]): void {
+    pushCharts(data: PushedChart | SyncRecord[]): void {
       const frame = { cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) }
       QuoteSocket.getInstance(useMainStore().orvToken).send(frame)
     },

@@ -1,0 +1,41 @@
+/** Puts a saved chart in the place of the one on show: with its symbol, period, drawings and indicators. */
+import {
+  loadType,
+  page as pageHooks,
+  webChart_DeletePanel,
+  webChart_ShowLoading,
+  webchart_history_center,
+} from '../../webchart/engine'
+import { createSavedPanel, followPanel } from '../chart/savedCharts'
+import { eventBus } from '../eventBus'
+import { callNative } from '../host/bridge'
+import type { Stock, SyncRecord } from '../records'
+import { useChartStore } from '../stores/chart'
+import { useVarietyStore } from '../stores/variety'
+
+export async function openSavedChart(record: SyncRecord): Promise<void> {
+  const chart = useChartStore()
+  const variety = useVarietyStore()
+  const { name } = record
+  if (name === chart.panelName) return
+  // Pages and changes that are on their way belong to the chart before.
+  eventBus.emit('cancelGetKLineData')
+  chart.resetPanelData()
+  webchart_history_center.changePanel(name)
+  eventBus.emit('clearIndexData')
+  if (chart.panelName) webChart_DeletePanel(chart.panelName)
+  followPanel(createSavedPanel(record))
+  pageHooks.webChart_create_boundaryLine?.()
+  webChart_ShowLoading(name, true, loadType.first)
+
+  const stock = { ...record.panelInfo.stock } as Partial<Stock>
+  callNative('changeStock', stock)
+  variety.updateStock(stock, { isChange: true })
+  try {
+    await variety.getVarietyData()
+  } catch {
+    // The chart shows the picture for it.
+    return
+  }
+  if (chart.panelName === name) eventBus.emit('reloadChart')
+}
