@@ -116,6 +116,20 @@ export class ChartPage {
     expect(closed.slice(0, compared.length)).toEqual(compared.slice(0, closed.length))
   }
 
+  /** Opens the list of events as a tap on their marker does. */
+  showEvents(type: number): Promise<void> {
+    const mark = {
+      type,
+      subType: [1, 2, 3],
+      sTime: this.standin.clock.now() - 3_600_000,
+      eTime: this.standin.clock.now(),
+    }
+    return this.page.evaluate((data) => {
+      const { webChart_sendMsg, webChart_msgType } = Object(window)
+      webChart_sendMsg(webChart_msgType.SHOW_EVENT_DIALOG, { event: { data } })
+    }, mark)
+  }
+
   panelName = async () => (await this.store<{ panelData: { panelName: string } }>('chart')).panelData.panelName
 
   /** Moves the view by so many bars towards the past, as a long swipe does. */

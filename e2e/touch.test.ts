@@ -55,12 +55,13 @@ async function show(fullType: 0 | 1 | 2): Promise<void> {
 test('in the page, the first step decides for the whole touch whether the chart moves or the page scrolls', async () => {
   await show(0)
   const before = await view()
+  const { y: top } = (await page.locator('#web-chart-container').boundingBox())!
   await hand.swipe(
     [
-      { x: 100, y: 260 },
-      { x: 250, y: 270 },
-      { x: 250, y: 600 },
-      { x: 240, y: 260 },
+      { x: 100, y: top + 40 },
+      { x: 250, y: top + 50 },
+      { x: 250, y: top + 380 },
+      { x: 240, y: top + 40 },
     ],
     150,
     100,
@@ -69,9 +70,9 @@ test('in the page, the first step decides for the whole touch whether the chart 
 
   await hand.swipe(
     [
-      { x: 100, y: 390 },
-      { x: 105, y: 330 },
-      { x: 300, y: 250 },
+      { x: 100, y: top + 170 },
+      { x: 105, y: top + 110 },
+      { x: 300, y: top + 30 },
     ],
     150,
     100,

@@ -11,6 +11,15 @@ interface Screen {
 export const screens: readonly Screen[] = [
   { name: 'chart', open: async () => {} },
   { name: 'chart in the page', more: {}, open: async () => {} },
+  {
+    name: 'specification',
+    more: {},
+    open: ({ page }) => page.locator('.page-tabs button').last().tap(),
+  },
+  ...[0, 1, 2, 3, 4].map((type) => ({
+    name: `events ${type}`,
+    open: (chart: ChartPage) => chart.showEvents(type),
+  })),
   { name: 'periods', more: {}, open: ({ page }) => page.locator('.quick-bar .more').tap() },
   {
     name: 'new period',

@@ -18,6 +18,7 @@ const endings = [
   'SIGN_DIGEST',
   'ORDER_KEY',
   'ORDER_IV',
+  'EVENT_LIST_PATH',
   'CONSOLE_SHOW_CODE',
   'CONSOLE_HIDE_CODE',
   'CONSOLE_STATE_CODE',
@@ -54,6 +55,8 @@ export interface Settings {
   readonly signDigest: 'md5' | 'sha1' | 'sha256'
   readonly orderKey: string
   readonly orderIv: string
+  /** Where the quotes service lists the events behind a marker. */
+  readonly eventListPath: string
   /** What a tester types to see the page's own console, to hide it, and to write the state of the stores into it. */
   readonly consoleShowCode: string
   readonly consoleHideCode: string
@@ -84,6 +87,7 @@ export function settingsOf(mode: Mode, values: Values = import.meta.env): Settin
     signDigest: digest === 'sha1' || digest === 'sha256' ? digest : 'md5',
     orderKey: read('ORDER_KEY'),
     orderIv: read('ORDER_IV'),
+    eventListPath: read('EVENT_LIST_PATH'),
     consoleShowCode: read('CONSOLE_SHOW_CODE'),
     consoleHideCode: read('CONSOLE_HIDE_CODE'),
     consoleStateCode: read('CONSOLE_STATE_CODE'),

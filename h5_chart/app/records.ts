@@ -86,7 +86,56 @@ export type Stock = Partial<TickRecord> & {
   dst?: boolean
   quotesCrossDay?: number
   spreadVal?: number
+  price52WeekHigh?: number | string
+  price52WeekLow?: number | string
+} & ContractTerms
+
+/** What the trading service says of a symbol's contract; `tables/symbols.ts` names the codes. */
+export interface ContractTerms {
+  contractSize?: number
+  stopsLevel?: number
+  spread?: number
+  chartMode?: number
+  marginCurrency?: string
+  profitCurrency?: string
+  calculation?: number
+  tickSize?: number
+  tickPrice?: number
+  initialMargin?: number
+  maintenanceMargin?: number
+  matchMode?: number
+  tradeRight?: number
+  orderRight?: number
+  fillingType?: number
+  expirationType?: number
+  dispMinVolume?: number
+  dispMaxVolume?: number
+  volumeStep?: number
+  commissionsConf?: readonly CommissionRule[]
+  /** Per lot, in a replay. */
+  commissions?: number
+  swapStatus?: number
+  swapType?: number
+  swapLong?: number
+  swapShort?: number
+  swapCoefficient?: string
+  market?: MarginRates
+  limit?: MarginRates
+  stop?: MarginRates
 }
+
+export interface CommissionRule {
+  readonly commissionsMode?: number
+  readonly commissionsTiming?: number
+  readonly commissions?: number
+  readonly commissionsCurrency?: string
+  readonly minCommissions?: number | string
+  readonly minCommissionsCurrency?: string
+}
+
+export type MarginRates = Partial<
+  Readonly<Record<'initBuy' | 'initSell' | 'maintenanceBuy' | 'maintenanceSell', number | string>>
+>
 
 /** One saved chart. */
 export interface SyncRecord {

@@ -9,6 +9,7 @@ import { accountCalls } from './account'
 import { barCalls } from './bars'
 import type { Calls, World } from './calls'
 import { contractCalls } from './contracts'
+import { eventCalls } from './events'
 import { orderCalls } from './orders'
 import { periodCalls } from './periods'
 import { profileCalls } from './profiles'
@@ -38,6 +39,7 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
     ...savedChartCalls,
     ...replayCalls,
     ...contractCalls,
+    ...eventCalls,
     ...orderCalls(settings),
   }
   const checkRandom = randomCheck()

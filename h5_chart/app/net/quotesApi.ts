@@ -1,6 +1,7 @@
 /** The calls of the quotes and user service. */
-import { env } from '../../env'
+import { env, pageSettings } from '../../env'
 import type { DeltaBar, FootprintBar } from '../../webchart/engine'
+import type { EventItem } from '../information/events'
 import type {
   ChartSettings,
   ChartTemplate,
@@ -91,6 +92,8 @@ export const quotesApi = {
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
   getReplayList: () => client.get<Params[]>('/quotes/chart/getReplayList'),
   getReplayInfo: (params: { id: Id }) => client.get<Params>('/quotes/chart/getReplayDetail', params),
+  getEventItemByTime: (request: Params) =>
+    client.ask<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request),
   getBigEvents: (params: Params, signal?: AbortSignal) =>
     client.get<Page<Params>>('/quotes/chart/getBigEvents', params, signal),
   postFavourEvent: (request: { id: Id; status: 0 | 1 }) => client.post<void>('/quotes/chart/postFavourEvent', request),

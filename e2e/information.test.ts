@@ -1,0 +1,51 @@
+/** What the page tells of a symbol: its contract, its performance, and the events on its chart. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+test('the contract stands beside the chart, which keeps its view', async () => {
+  chart = await ChartPage.open(browser, standin)
+  const { page } = chart
+  await chart.hasBars()
+  await page.getByText('Last 5 Days').waitFor()
+  await chart.scrollBack(40)
+  const middle = await chart.middleTime()
+  await page.getByRole('button', { name: 'Specification' }).tap()
+  await page.getByText('Click to view').tap()
+  await page.getByText('Sell Limit').waitFor()
+  await page.getByRole('button', { name: 'Close' }).tap()
+  await page.getByRole('button', { name: 'Quotes' }).tap()
+  await expect.poll(() => chart.middleTime()).toBe(middle)
+})
+
+test('events come page by page, and a failed page comes at the next tap', async () => {
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  standin.control.fail({ path: 'getEventItemByTime', times: 1 })
+  await chart.showEvents(4)
+  const retry = page.getByText('Please try again.')
+  await retry.waitFor()
+  await retry.tap()
+  await page.getByText('What moved the market, part 1', { exact: true }).waitFor()
+  await page.getByText('part 10').scrollIntoViewIfNeeded()
+  await page.getByText('part 20').waitFor()
+})

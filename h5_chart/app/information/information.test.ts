@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import {
+  commissionText,
+  contractSections,
+  marginRateRows,
+  orderRightText,
+  tradeRightText,
+  tradingHours,
+} from './contract'
+import { performanceCells } from './performance'
+
+test('rights are read from their bits', () => {
+  expect([7, 3, 0].map(tradeRightText)).toEqual(['Full Access', 'Long Only, Short Only', 'Disabled'])
+  expect([127, 5, 0].map(orderRightText)).toEqual(['All Type', 'Market, Stop', ''])
+})
+
+test.each([
+  [
+    { commissionsMode: 3, commissionsTiming: 2, commissions: 0.001, minCommissions: 5, minCommissionsCurrency: 'USD' },
+    '0.1%, minimum 5 USD/order, charged at close',
+  ],
+  [{ commissionsMode: 2, commissionsTiming: 3, commissions: 3 }, '3 Points/lot, charged at open and close'],
+  [{ commissionsTiming: 9 }, ''],
+])('a commission reads as its rule says', (rule, text) => {
+  expect(commissionText(rule)).toBe(text)
+})
+
+test('a contract shows the sections that it has', () => {
+  const commissionsConf = [1, 2].map((commissions) => ({ commissions }))
+  const stock = { spread: 2, volumeStep: 1e-7, swapStatus: 1, swapType: 4, commissionsConf }
+  const sections = contractSections(stock, { isReplay: false, depositCurrency: 'EUR' })
+  const shown = (label: string) => sections.flatMap(({ rows }) => rows).find((row) => row.label === label)?.value
+  expect(['Spread', 'Volume Step', 'Swap Type'].map(shown)).toEqual(['Fixed', '0.0000001', 'EUR'])
+  expect(sections.find(({ title }) => title === 'Commission')?.rows.map(({ value }) => value[0])).toEqual(['2', '1'])
+  const titles = (reader: { isReplay: boolean }) => contractSections({}, reader).map(({ title }) => title)
+  expect([titles({ isReplay: false }).length, titles({ isReplay: true }).at(-1)]).toEqual([4, 'Commission'])
+})
+
+test('the week shows each kind of session that the symbol has', () => {
+  const day = { trade: [{ open: 930, close: 1600 }] }
+  const [hours, ...others] = tradingHours({ timezone: 'New York', tradeSessions: JSON.stringify({ monday: day }) })
+  expect(hours.columns.map(({ name, days }) => [name, days[0], days[1]])).toEqual([
+    ['Time', 'Sun', 'Mon'],
+    ['Trade', '---', '9:30 - 16:00'],
+  ])
+  expect(others).toEqual([])
+  expect(marginRateRows({ limit: { initBuy: 0 } })[2]).toEqual(['Buy Limit', '0', '--'])
+})
+
+test('the performance tells nothing from zero', () => {
+  const stock = { digits: 4, close: 1.2, price52WeekHigh: 1.1, price52WeekLow: 0.9 }
+  const cells = performanceCells({ day5: 0.01234, mon1: -0.005, mon6: 0, maxDrawDown: 0.35 }, stock)
+  expect(cells.map(({ value, colour }) => [value, colour])).toEqual([
+    ['+1.23%', 'rise-color'],
+    ['-0.50%', 'fall-color'],
+    ['+0.00%', undefined],
+    ['--', undefined],
+    ['--', undefined],
+    ['--', undefined],
+    ['1.2000', undefined],
+    ['0.9000', undefined],
+    ['35.00%', 'fall-color'],
+  ])
+})

@@ -1,0 +1,81 @@
+/** What happened around a symbol: a few made-up events of each kind for any time that is asked for. */
+import { number, read, text } from '../fields'
+import { type Calls, symbolOf } from './calls'
+
+const flag =
+  "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 3 2'%3E%3Cpath fill='%23c33' d='M0 0h3v2H0z'/%3E%3C/svg%3E"
+
+const calendar = (releasedDate: number) => [
+  {
+    type: 1,
+    releasedDate,
+    calendarDataModel: {
+      star: 3,
+      important: true,
+      countryImg: flag,
+      title: 'Inflation rate (year)',
+      actual: 2.7,
+      consensus: 2.5,
+      previous: 2.4,
+      revised: 2.6,
+      unit: '%',
+    },
+  },
+  {
+    type: 2,
+    releasedDate,
+    calenderEventModel: { star: 2, countryImg: flag, eventContent: 'Minutes of the central bank' },
+  },
+  { type: 3, releasedDate, calenderHolidayModel: { countryImg: flag, holidayName: 'Spring holiday' } },
+]
+const dividend = (time: number) => [
+  { exDividendDate: time, timezone: -5, star: 2, cashFrom: 10, cashAmount: 2.5, currency: 'USD' },
+]
+const split = (time: number) => [{ executionTime: time, timezone: -5, star: 3, splitFrom: 1, splitTo: 4 }]
+const report = (time: number) => [
+  {
+    time,
+    timezone: -5,
+    star: 3,
+    currency: 'USD',
+    incomeList: [
+      {
+        period: time,
+        operatingRevenue: 94_836_000_000,
+        predictionRate: 93_100_000_000,
+        firstPredictionRate: 1_736_000_000,
+        eps: 1.57,
+        consensus: 1.6,
+        secondPredictionRate: -0.03,
+      },
+    ],
+  },
+]
+const news = (publishTime: number, page: number) =>
+  Array.from({ length: 10 }, (_, i) => ({
+    publishTime: publishTime - i * 60_000,
+    source: 'Market desk',
+    title: `What moved the market, part ${(page - 1) * 10 + i + 1}`,
+    important: i % 4 === 0,
+    translateTitle: i % 3 === 0 ? 'A second title in the reader’s language' : undefined,
+  }))
+
+const lists = [calendar, dividend, split, report, news]
+const newsPages = 3
+
+export const eventCalls: Calls = {
+  'POST /quotes/chart/getEventItemByTime': (call) => {
+    const asked = {
+      symbolId: text,
+      startTime: number,
+      endTime: number,
+      pageIndex: number,
+      type: number,
+      review: number,
+    }
+    const { symbolId, startTime, pageIndex, type } = read(call.body, asked, { subType: number })
+    symbolOf(symbolId)
+    const list = lists[type]?.(startTime, pageIndex) ?? []
+    return { list, nextPage: lists[type] === news && pageIndex < newsPages }
+  },
+}
