@@ -31,6 +31,8 @@ export interface PageEvents {
   /** The symbol in the legend was tapped. */
   showSearchStock: []
   showFullTypeSel: []
+  /** A picture of the chart is being taken, or is done. */
+  screenShots: [isOn: boolean]
   /** The specification of the symbol on show is wanted. */
   chart_showSpecification: []
 

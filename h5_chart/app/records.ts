@@ -73,6 +73,8 @@ export type Stock = Partial<TickRecord> & {
   logoUrl?: string[]
   symbolType?: number
   digits?: number
+  /** Decimals of volumes. */
+  volDigits?: number
   selected?: boolean | number
   active?: number
   stockStatus?: number

@@ -15,7 +15,7 @@ export function formatFixed(value: Numeric, digits?: number | string | null): st
   return `${number < 0 && size !== 0 ? '-' : ''}${size.toFixed(Number(digits))}`
 }
 
-const isNumeric = (value: Numeric): value is number | string =>
+export const isNumeric = (value: Numeric): value is number | string =>
   value !== null && value !== undefined && value !== '' && !Number.isNaN(Number(value))
 
 /** A decimal text rounded by its digits, without the noise of binary fractions. */

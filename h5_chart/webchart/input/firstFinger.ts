@@ -1,13 +1,14 @@
 /** What one finger begins where it comes down: a point of a drawing, the hold on one, the eraser, or a drag of the chart. */
 import { getCurExistMouseSelectedDrawObj, judgeIsMouseInSomeDrawObj } from '../objects/hitTest'
 import { indexModules } from '../objects/kinds'
+import { selectObject } from '../objects/selection'
 import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { factsOf } from '../state/toolFacts'
 import { dotToolsPointIsDrawingObj } from '../tools/lifeCycle'
-import { webChart_DrawObjStatus, webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
+import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
 import { isDrawType, isIndexType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
 import { DrawingInProgress } from './drawingInProgress'
@@ -54,7 +55,7 @@ function takeObject(touched: DrawObj | null, touch: ChartTouch, panel: _PanelPar
     engine._prevClickedDrawObjName = null
     webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '5')
   } else if (isIndexType(touched)) {
-    select(touched)
+    selectObject(touched)
   } else if (isDrawType(touched)) {
     const isTouchedAgain = touched.name === engine._prevClickedDrawObjName
     engine._prevClickedDrawObjName = touched.name
@@ -62,13 +63,7 @@ function takeObject(touched: DrawObj | null, touch: ChartTouch, panel: _PanelPar
     if (!panel.draw_edit_lock && !touched.lock) {
       return new HeldDrawing(touched, panel, touch, isTouchedAgain && factsOf(touched).hasEditor === true)
     }
-    select(touched)
+    selectObject(touched)
   }
   return undefined
-}
-
-function select(obj: DrawObj): void {
-  obj.status = webChart_DrawObjStatus.be_selected
-  for (const point of obj.points) point.ing = 1
-  webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
 }

@@ -1,6 +1,10 @@
-/** Taking hover and selection off everything: at every new touch, and whenever objects are hidden or their bars go. */
+/**
+ * What is selected: everything loses it at every new touch, and whenever objects are hidden or their bars go. Touches and
+ * the legend select.
+ */
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
+import type { DrawObj } from '../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { isDrawType } from '../vocabulary/toolTypes'
 
@@ -21,4 +25,11 @@ export function webChartUnselectedAll({ targetTouches = [] }: TouchPlaces = {}):
     if (isDrawType(obj)) for (const point of obj.points) point.ing = 0
   }
   engine.need_refresh = true
+}
+
+/** Selects an object beside what is selected already, and tells the page. */
+export function selectObject(obj: DrawObj): void {
+  obj.status = webChart_DrawObjStatus.be_selected
+  for (const point of obj.points) point.ing = 1
+  webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
 }

@@ -2,12 +2,11 @@
 import { getValueByY } from '../axes/priceScale'
 import { webChart_getTimeStampByXInPanel } from '../axes/viewport'
 import { engine, webChart_OperateHabit } from '../state/engine'
-import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import { stackOf, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
 import { type AxisTag, factsOf, priceTagsAtPoints } from '../state/toolFacts'
 import { axisX_time_text_format } from '../time/axisText'
-import { webChartPanelType } from '../vocabulary/enumerations'
 import { getFillColorByLineColor } from './colours'
 import { setContext } from './lineStyle'
 import { _draw_round_rect } from './primitives'
@@ -74,8 +73,7 @@ export function drawTimeInXAxis(
 
 /** The foot of a chart: on the display canvas, which lies over all its panels, or on the canvas of the lowest one. */
 function lowestBand(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; bottom: number } {
-  const stack = [mainPanel, ...mainPanel.child.filter((panel) => panel.panel_type === webChartPanelType.w_child)]
-  const lowest = stack.reduce((low, panel) => (panel.y > low.y ? panel : low))
+  const lowest = stackOf(mainPanel).reduce((low, panel) => (panel.y > low.y ? panel : low))
   if (ctx === engine._displayCtx) return { ctx, bottom: lowest.y + lowest.height - panel.y }
   return { ctx: lowest.offscreenCanvas.getContext('2d') ?? ctx, bottom: lowest.height }
 }

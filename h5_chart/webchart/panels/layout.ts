@@ -1,8 +1,9 @@
 /** How a chart's panels share the container, and the panels that are made for indicators. */
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { getDigitsType, getWebchartYaxisthItem } from '../objects/indicatorOptions'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { engine, parentBoxInfoMap } from '../state/engine'
-import { webChart_CreatePanelNameByPrefix } from '../state/lookups'
+import { stackOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { fullScreenMode, webChartPanelType, webchart_start_y } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -82,8 +83,8 @@ const withTimeAxisBelow = (height: number, count: number, timeAxis: number) =>
 export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false): void {
   const container = engine._parentDiv
   if (!container) return
-  const subPanels = mainPanel.child.filter((panel) => panel.panel_type === webChartPanelType.w_child)
-  const stack = [mainPanel, ...subPanels]
+  const stack = stackOf(mainPanel)
+  const [, ...subPanels] = stack
   const timeAxis = mainPanel.x_axis.height
   const inPage = engine._chartFullScreen === fullScreenMode.NONE
 
@@ -121,15 +122,37 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
   placeButtons(mainPanel, stack)
 }
 
+/** How high a panel stays when the user moves its border, px. */
+const lowestPlot = 50
+
+/** Moves the upper border of a sub-panel up by so many px, as far as both panels stay readable. Tells how far it went. */
+export function movePanelBorder(subPanel: _PanelParam, wanted: number): number {
+  const stack = stackOf(subPanel)
+  const above = stack[stack.indexOf(subPanel) - 1]
+  if (!above) return 0
+  const timeAxis = subPanel.x_axis.visibility ? subPanel.x_axis.height : 0
+  const highest = Math.max(above.height - lowestPlot, 0)
+  const lowest = Math.min(lowestPlot + timeAxis - subPanel.height, 0)
+  const shift = Math.min(Math.max(wanted, lowest), highest)
+  if (shift === 0) return 0
+  const { relativeY: top, width, height } = subPanel
+  webChart_ChangePanelSize(subPanel, 0, top - shift, width, height + shift)
+  webChart_ChangePanelSize(above, 0, above.relativeY, above.width, above.height - shift)
+  const extraAxes = above === stack[0] ? placeExtraPriceAxes(above, width) : []
+  for (const panel of [above, ...extraAxes, subPanel]) webChart_RedrawPanel(panel)
+  return shift
+}
+
 /** Each stands left of the main panel's own price axis, and is as high as the area in which the bars are painted. */
-function placeExtraPriceAxes(mainPanel: _PanelParam, width: number): void {
+function placeExtraPriceAxes(mainPanel: _PanelParam, width: number): readonly _PanelParam[] {
+  const axes = mainPanel.child.filter((panel) => panel.panel_type === webChartPanelType.h_child)
   const height = mainPanel.height - (mainPanel.x_axis.visibility ? mainPanel.x_axis.height : 0)
   let right = width - mainPanel.y_axis.width
-  for (const panel of mainPanel.child) {
-    if (panel.panel_type !== webChartPanelType.h_child) continue
+  for (const panel of axes) {
     webChart_ChangePanelSize(panel, 0, 0, right, height)
     right -= panel.y_axis.width
   }
+  return axes
 }
 
 function placeButtons(mainPanel: _PanelParam, stack: readonly _PanelParam[]): void {

@@ -3,12 +3,11 @@ import { webChartRecordNewOperation } from '../history/changeHook'
 import { bothWays, HISTORY_EVENTS, type RemovedObjects, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy, anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
-import { webChartUnselectedAll } from '../objects/selection'
+import { selectObject, webChartUnselectedAll } from '../objects/selection'
 import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lookups'
-import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
-import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
 import { webChart_DeleteDrawIndex, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
@@ -39,9 +38,7 @@ function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | unde
   restoreObject(obj, mainPanel)
   convertPanelIdxPrice2PanelXy(obj, panel)
   webChartUnselectedAll()
-  obj.status = webChart_DrawObjStatus.be_selected
-  for (const point of obj.points) point.ing = 1
-  webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
+  selectObject(obj)
 }
 
 methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, changes, periodListChange }, side) => {

@@ -14,6 +14,12 @@ export function webChart_GetMainPanelByPanel(panel: _PanelParam | null | undefin
   return panel.panel_type === webChartPanelType.main ? panel : webChart_GetPanelParamByName(panel.belong)
 }
 
+/** The panels of a chart that stand under each other, the main panel first. */
+export function stackOf(panel: _PanelParam): _PanelParam[] {
+  const main = webChart_GetMainPanelByPanel(panel) ?? panel
+  return [main, ...main.child.filter(({ panel_type }) => panel_type === webChartPanelType.w_child)]
+}
+
 export function webChart_GetObjByName(name: string): DrawObj | undefined {
   return _drawObjArray.find((obj) => obj.name === name)
 }

@@ -3,9 +3,7 @@ import { drawToolModules } from '../objects/kinds'
 import { plotArea } from '../paint/geometry'
 import { type HitSegment, isTaken } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
-import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam } from '../state/records'
-import { webChartPanelType } from '../vocabulary/enumerations'
+import { stackOf } from '../state/lookups'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeSegments } from './strokes'
 
@@ -30,9 +28,3 @@ drawToolModules.register([webChart_ToolType.VERTICAL_LINE], {
     return isTaken(x, y, drawing, [], () => Math.abs(x - drawing.points[0].x) <= reach)
   },
 })
-
-/** A chart's main panel and those below it. */
-function stackOf(panel: _PanelParam): _PanelParam[] {
-  const main = webChart_GetMainPanelByPanel(panel) ?? panel
-  return [main, ...main.child.filter(({ panel_type }) => panel_type === webChartPanelType.w_child)]
-}

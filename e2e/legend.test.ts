@@ -1,0 +1,106 @@
+/** The legend over the chart, under a trader's finger. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+import { Hand } from './hand'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+let hand: Hand
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+})
+beforeEach(async () => {
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  hand = await Hand.on(chart.page)
+  await chart.hasBars(400)
+  await chart.page.waitForFunction(() => 'index_trend_ma' in window)
+  await chart.page.evaluate(
+    (codes) => {
+      const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
+      for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
+    },
+    [T.INDEX_TREND_MA, T.INDEX_TREND_BOLLINGER, T.INDEX_SHOCK_MACD, T.INDEX_SHOCK_RSI],
+  )
+  await expect.poll(rows).toEqual(all)
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+const all = ['MA', 'Bollinger', 'MACD', 'RSI']
+const rows = async () =>
+  (await chart.page.locator('.legend .item .title').allTextContents()).map((title) => title.split('(')[0])
+const title = (name: string) => chart.page.locator('.legend .title', { hasText: name })
+const undo = () =>
+  chart.page.evaluate(() => {
+    const { webchart_history_center, webChartPanelArray } = Object(window)
+    webchart_history_center.cancel(webChartPanelArray[0].name)
+  })
+
+test('a tap on a row selects its indicator, and its cross takes that off the chart', async () => {
+  await title('MA(').tap()
+  const cross = chart.page.locator('.legend .item .tap')
+  await cross.tap()
+  await expect.poll(rows).toEqual(['Bollinger', 'MACD', 'RSI'])
+  await undo()
+  await expect.poll(rows).toEqual(['Bollinger', 'MA', 'MACD', 'RSI'])
+
+  // Below the chart it goes with its panel.
+  await title('MACD').tap()
+  await cross.tap()
+  await expect.poll(rows).toEqual(['Bollinger', 'MA', 'RSI'])
+  expect(await chart.page.locator('.legend .border').count()).toBe(1)
+  await undo()
+  await expect.poll(rows).toEqual(['Bollinger', 'MA', 'MACD', 'RSI'])
+})
+
+test('the values follow the crosshair, and the finger reaches the chart through them', async () => {
+  const texts = () => chart.page.locator('.legend .rows').first().innerText()
+  const newest = await texts()
+  expect(newest).not.toContain('O=')
+  const [, , , , , bar] = await chart.bars()
+  const x = await chart.page.evaluate(() => {
+    const { webChartPanelArray, getXValueByIdx } = Object(window)
+    return getXValueByIdx(5, webChartPanelArray[0])
+  })
+  const values = await chart.page.locator('.legend .value').first().boundingBox()
+  // A long press brings the crosshair.
+  await hand.swipe([{ x, y: (values?.y ?? 0) + 4 }], 0, 800)
+  await expect.poll(texts).toContain(`O=${bar[1].toFixed(2)}`)
+  expect(await texts()).toContain(`C=${bar[4].toFixed(2)}`)
+})
+
+test('a border that was tapped follows the finger, and leaves each panel readable', async () => {
+  const heights = () =>
+    chart.page.evaluate(() => Object(window).webChartPanelArray.map(({ height }: { height: number }) => height))
+  const place = async () => {
+    const box = await chart.page.locator('.legend .border').first().boundingBox()
+    if (!box) throw new Error('There is no border.')
+    return { x: 150, y: box.y + 8 }
+  }
+  const [main, macd, rsi] = await heights()
+  const border = await place()
+  const up = { x: 150, y: border.y - 60 }
+  await hand.swipe([border, up], 300)
+  expect(await heights()).toEqual([main, macd, rsi])
+
+  await hand.tap(border)
+  await hand.swipe([border, up], 300)
+  expect(await heights()).toEqual([main - 60, macd + 60, rsi])
+  expect((await place()).y).toBeCloseTo(up.y, 0)
+
+  await hand.swipe([up, { x: 150, y: 5 }], 300)
+  expect((await heights())[0]).toBe(50)
+})
