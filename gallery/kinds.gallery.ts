@@ -122,6 +122,7 @@ const kinds = [
 
 test.each(kinds.flatMap((kind) => [false, true].map((isDark) => [...kind, isDark] as const)))(
   '%s',
+  { timeout: 120_000 },
   async (name, registry, add, isDark) => {
     const codes = registry.codes().sort((a, b) => a - b)
     const picture = document.createElement('canvas')

@@ -173,9 +173,9 @@ function paintLabels(ctx: Context, drawing: Position, panel: _PanelParam, labels
     const w = textWidth(ctx, text) + 2 * margin
     const inPlot = Math.max(Math.min(middle, right - w / 2), w / 2)
     const x = Math.max(Math.min(inPlot, middle + w / 2), middle - w / 2)
-    // Beside its line, or over it, a wide label would hide what lies beyond the zones.
+    // One that reaches the ends of its line makes way for the handles there.
     const push = w - zoneWidth > (isOnLine ? -10 : 10) ? 10 : 0
-    const centre = y + side * (push + (isOnLine ? 0 : h / 2))
+    const centre = isOnLine && push === 0 ? y : y + side * (push + h / 2)
     _draw_round_rect(ctx, { x: x - w / 2, y: centre - h / 2, w, h, r: 4 }, { fill })
     setContext(ctx, { fillStyle: textColor || '#ffffff' })
     writeLine(ctx, text, x, centre + 1)
