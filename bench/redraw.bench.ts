@@ -13,7 +13,7 @@ import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLe
 import '../h5_chart/webchart/kline/area'
 import '../h5_chart/webchart/kline/bars'
 import '../h5_chart/webchart/kline/candlesticks'
-import { costRatio } from './measure'
+import { costRatio, fastestTime } from './measure'
 
 beforeAll(async () => {
   await document.fonts.ready
@@ -94,4 +94,26 @@ test('50 trend lines add at most twice what it costs to stroke them with bare ca
   const ratio = added / bare
   console.info(`50 trend lines: ${ratio.toFixed(2)} times the cost of their bare strokes (at most 2)`)
   expect(ratio).toBeLessThanOrEqual(2)
+})
+
+test('a thousand drawings out of sight take no more than a few milliseconds of a redraw', async () => {
+  await import('../h5_chart/webchart/tools/all')
+  const panel = addPaintedPanel('main', makeBars(20_000), { ...screen, stock: { symbolId: 'S' } })
+  const bars = panelPointsMap.main
+  const series = [..._drawObjArray]
+  const { SLASH, HORIZONTAL_LINE, TEXT, FIBONACCI_RETRACEMENT_LEVELS, RECTANGLE } = webChart_ToolType
+  const kinds = [SLASH, HORIZONTAL_LINE, TEXT, FIBONACCI_RETRACEMENT_LEVELS, RECTANGLE]
+  const drawings = Array.from({ length: 1000 }, (_, i) => {
+    const points = [bars[5000 + i], bars[5020 + i]].map(({ t, c }) => ({ x: 0, y: 0, t, yPrice: c + 1000 }))
+    return Object.assign(createNewDrawingObj(kinds[i % kinds.length], panel), { points, status: 0, value: 'Support' })
+  })
+  const redrawWith = (objects: DrawObj[]) =>
+    fastestTime(
+      () => _drawObjArray.splice(0, _drawObjArray.length, ...series, ...objects),
+      () => webChart_RedrawPanel(panel),
+    )
+  redrawWith(drawings)
+  const added = redrawWith(drawings) - redrawWith([])
+  console.info(`1,000 drawings out of sight: ${added.toFixed(2)} ms (at most 4)`)
+  expect(added).toBeLessThan(4)
 })

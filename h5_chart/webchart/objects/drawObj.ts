@@ -15,7 +15,7 @@ import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '
 import type { _PanelParam, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
 import { factsOf, isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
-import { drawHideType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { drawHideType, webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { isDrawType, isSuperposition, webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { checkPeriodVisible, getPeriodListByCreateDrawObj } from './periodVisibility'
 
@@ -76,7 +76,7 @@ export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean 
   if (!checkPeriodVisible(drawObj, panel)) return false
   if (panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return false
   if (status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.be_remove) return false
-  if (isAlwaysVisible) return true
+  if (isAlwaysVisible) return !isOutOfReach(drawObj, panel)
 
   let left = Number.POSITIVE_INFINITY
   let right = Number.NEGATIVE_INFINITY
@@ -87,6 +87,24 @@ export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean 
   }
   return left <= panel.width && right > 0
 }
+
+/** Whether no part of a drawing that shows more than its points can be in the panel. The points stay as they were painted. */
+function isOutOfReach(drawObj: DrawObj, panel: _PanelParam): boolean {
+  const reach = factsOf(drawObj).reach?.(drawObj)
+  if (!reach) return false
+  // The scale of other panels is fitted to their indicators only while these are painted.
+  if (panel.panel_type === webChartPanelType.main) {
+    const heights = drawObj.points.map(({ yPrice }) => getYaxisValue(Number(yPrice), panel))
+    if (isBeyond(heights, reach.y, panel.height)) return true
+  }
+  if (reach.x === Number.POSITIVE_INFINITY) return false
+  const slots = drawObj.points.map((point) => slotOfPoint(point, panel) ?? Number.NaN)
+  const places = slots.map((slot) => getXValueByIdx(slot, panel))
+  return isBeyond(places, reach.x, panel.width)
+}
+
+const isBeyond = (places: readonly number[], reach: number, end: number): boolean =>
+  Math.max(...places) + reach < 0 || Math.min(...places) - reach > end
 
 /** The slot that holds the point's time; none when the time axis doesn't reach there. */
 function slotOfPoint({ t }: DrawPoint, panel: _PanelParam): number | undefined {

@@ -8,6 +8,7 @@ import { webChart_FrameParam } from '../state/themes'
 import { type AxisTag, factsOf, priceTagsAtPoints } from '../state/toolFacts'
 import { axisX_time_text_format } from '../time/axisText'
 import { getFillColorByLineColor } from './colours'
+import { plotArea } from './geometry'
 import { setContext } from './lineStyle'
 import { _draw_round_rect } from './primitives'
 import { textWidth } from './text'
@@ -27,7 +28,10 @@ export function drawPriceInYAxis(
   const margin = y_axis.font_x_offset
   const x = width - y_axis.width + y_axis.wPtTag
   const h = Number.parseInt(y_axis.fontSize, 10) + 2 * margin
+  const { bottom } = plotArea(panelParam)
   for (const { y, fillColor } of pointList) {
+    // Of a price out of sight, a sliver of the tag would look like a mark.
+    if (y < 0 || y > bottom) continue
     const price = Number(getValueByY(y, panelParam)) || 0
     const text = price.toFixed(y_axis.precision)
     setContext(ctx, { font: `${y_axis.fontSize} ${y_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })

@@ -17,6 +17,9 @@ export interface PanelObjects {
   readonly tagged: readonly DrawObj[]
 }
 
+const isIndexShown = (obj: DrawObj, panel: _PanelParam): boolean =>
+  isIndexType(obj) && isIndexNeedDraw(obj, panel) && checkPeriodVisible(obj, panel)
+
 export function findPanelObjects(panel: _PanelParam): PanelObjects {
   const unselected: DrawObj[] = []
   const series: DrawObj[] = []
@@ -26,12 +29,12 @@ export function findPanelObjects(panel: _PanelParam): PanelObjects {
   for (const obj of _drawObjArray) {
     const { type, status } = obj
     // The display canvas shows what is being edited.
-    if (status === webChart_DrawObjStatus.edit_ing || !checkPeriodVisible(obj, panel)) continue
+    if (status === webChart_DrawObjStatus.edit_ing) continue
     if (drawObjectAtLast.includes(type) && obj.belong === panel.name) {
-      last.push(obj)
+      if (checkPeriodVisible(obj, panel)) last.push(obj)
     } else if (isKLineDrawObj(obj) || isKLineEvent(obj)) {
-      if (obj.draw_where === panel.name) series.push(obj)
-    } else if (isIndexType(obj) ? isIndexNeedDraw(obj, panel) : isDrawType(obj) && isDrawObjVisible(obj, panel)) {
+      if (obj.draw_where === panel.name && checkPeriodVisible(obj, panel)) series.push(obj)
+    } else if (isDrawType(obj) ? isDrawObjVisible(obj, panel) : isIndexShown(obj, panel)) {
       const isMarked = status === webChart_DrawObjStatus.be_selected || status === webChart_DrawObjStatus.be_hover
       const layer = isMarked ? selected : unselected
       layer.push(obj)

@@ -17,7 +17,7 @@ afterEach(() => {
 
 const painted: string[] = []
 const tool = { draw: (_ctx: unknown, obj: DrawObj) => void painted.push(obj.name) }
-drawToolModules.register([T.SLASH, T.MEASURE], tool)
+drawToolModules.register([T.EXTENDED_LINE, T.MEASURE], tool)
 indexModules.register([T.INDEX_TREND_MA], { draw: (_ctx, _panel, obj) => void painted.push(obj.name) })
 const footprintLeft = vi.fn()
 kLineRenderers.register([webChart_KLineType.CANDLESTICKS], {
@@ -46,20 +46,20 @@ function redraw(panel: _PanelParam): string[] {
 test('objects are painted in layers: indicators and drawings, bars, measure, and what is selected', () => {
   const panel = addPanel('other', makeBars(10))
   const main = addPaintedPanel('main', makeBars(300))
-  add('selected', T.SLASH, main, Status.be_selected)
+  add('selected', T.EXTENDED_LINE, main, Status.be_selected)
   add('measure', T.MEASURE, main)
   add('average', T.INDEX_TREND_MA, main)
-  add('line', T.SLASH, main)
+  add('line', T.EXTENDED_LINE, main)
   add('hovered', T.INDEX_TREND_MA, main, Status.be_hover)
-  add('dragged', T.SLASH, main, Status.edit_ing)
-  add('on another chart', T.SLASH, panel)
-  add('for other periods', T.SLASH, main).periodList = []
+  add('dragged', T.EXTENDED_LINE, main, Status.edit_ing)
+  add('on another chart', T.EXTENDED_LINE, panel)
+  add('for other periods', T.EXTENDED_LINE, main).periodList = []
   expect(redraw(main)).toEqual(['average', 'line', 'bars', 'measure', 'selected', 'hovered'])
 })
 
 test('a drawing without a place on the time axis is left out', () => {
   const main = addPaintedPanel('main', makeBars(300))
-  add('lost', T.SLASH, main).points = [{ x: 0, y: 0, t: Number.NaN, yPrice: '100' }]
+  add('lost', T.EXTENDED_LINE, main).points = [{ x: 0, y: 0, t: Number.NaN, yPrice: '100' }]
   expect(redraw(main)).toEqual(['bars'])
 })
 

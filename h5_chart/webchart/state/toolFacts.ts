@@ -11,11 +11,22 @@ export interface AxisTag {
   fillColor?: string | null
 }
 
+/** Sideways and up or down; infinite where there is no limit. */
+export interface Reach {
+  readonly x: number
+  readonly y: number
+}
+
 export interface ToolFacts {
   /** How many points the user places: 1 unless it says so, 0 for any number. */
   readonly points?: number
   /** It reaches beyond its points, or is placed by other means: no range of x tells whether it shows. */
   readonly isAlwaysVisible?: boolean
+  /**
+   * Of those: how far beyond its points a drawing may show anything, in px. Out of sight it then costs next to nothing.
+   * Nothing for one that may show anywhere.
+   */
+  readonly reach?: (drawing: DrawObj) => Reach | undefined
   /** It stands in every panel of its chart. */
   readonly isInAllPanels?: boolean
   /** It stands at a price, whether or not the time axis reaches its point. */

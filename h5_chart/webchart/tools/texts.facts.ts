@@ -1,10 +1,23 @@
 /** Texts, notes, pictures and icons. */
-import { describeTools } from '../state/toolFacts'
+import type { DrawObj } from '../state/records'
+import { describeTools, type Reach } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
-const written = { isAlwaysVisible: true, hasEditor: true }
+/** Letters of a placeholder. */
+const hintLength = 40
 
-describeTools([T.TEXT, T.COMMENT, T.SIGNPOST], written)
+/** No text is wider or higher than its letters side by side, or under each other. */
+function reachOfText({ value, fontSize = 12, lineSpace = 0, fixed, isEditing }: DrawObj): Reach | undefined {
+  if (fixed || isEditing) return undefined
+  const around = 150 + 1.5 * (value?.trim().length || hintLength) * (fontSize + lineSpace)
+  return { x: around, y: around }
+}
+
+const written = { isAlwaysVisible: true, hasEditor: true, reach: reachOfText }
+
+describeTools([T.TEXT, T.COMMENT], written)
+// Its stem stands at the bar, wherever the text is.
+describeTools([T.SIGNPOST], { isAlwaysVisible: true, hasEditor: true })
 describeTools([T.ANCHORED_TEXT], { ...written, needsNoTime: true })
 describeTools([T.CALLOUT], { ...written, points: 2 })
 describeTools([T.PRICE_NOTE], { points: 2 })
