@@ -85,3 +85,71 @@ test('a saved chart opens as it was, also right after a change of the chart befo
   await saved.getByText('Open').tap()
   await expect.poll(shown).toEqual([euro, 2])
 })
+
+/** The indicators and lines on the chart: where each lies, counted from the top, and whether it shows on this symbol. */
+const layout = () =>
+  chart.page.evaluate(() => {
+    const { _drawObjArray, isIndexType, webChartPanelArray } = Object(window)
+    const [main] = webChartPanelArray
+    const placeOf = (name: string) => webChartPanelArray.findIndex((panel: { name: string }) => panel.name === name)
+    return _drawObjArray
+      .filter((obj: { type: number }) => obj.type === 6 || (isIndexType(obj) && obj.type !== 404))
+      .map(({ type, belong, draw_where, symbolId }: Record<string, string | number>) =>
+        Number(type) === 6
+          ? `line ${placeOf(String(belong))} ${symbolId === main.stock.symbolId}`
+          : `${type} ${placeOf(String(draw_where))}`,
+      )
+      .sort()
+  })
+const macd = 307
+
+test('a template brings indicators and lines to another symbol, in one step that can be undone', async () => {
+  await chart.page.waitForFunction(() => 'index_shock_macd' in window)
+  await chart.page.evaluate((kind) => {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
+    webChart_NewIndexType(createIndicator(kind), webChartPanelArray[0])
+  }, macd)
+  const below = await chart.page.evaluate(() => Object(window).webChartPanelArray[1].y)
+  await drawLine(200)
+  await drawLine(below + 40)
+  const drawn = ['307 1', 'line 0 true', 'line 1 true']
+  expect(await layout()).toEqual(drawn)
+
+  const openTemplates = async () => {
+    await chart.page.getByLabel('More').tap()
+    await tap('.sheet .key', 'Templates')
+  }
+  await openTemplates()
+  await tap('.sheet-foot button', 'Save as Template')
+  await chart.page.locator('.sheet textarea').fill(' <b>Swing</b> ')
+  await chart.page.getByText('Done').tap()
+  await expect.poll(() => chart.page.locator('.sheet .entry b').first().textContent()).toBe('<b>Swing</b>')
+  const openSheets = () => chart.page.locator('.sheet').count()
+  await expect.poll(openSheets).toBe(1)
+  await chart.page.getByLabel('Close').tap()
+  await expect.poll(openSheets).toBe(0)
+
+  await chart.openSymbol(euro)
+  await chart.hasBars()
+  await drawLine(400)
+  const before = await layout()
+  expect(before).toEqual(['line 0 true'])
+  await openTemplates()
+  await tap('.sheet .entry', 'Swing')
+  await expect.poll(layout).toEqual(drawn)
+  const step = (name: string) =>
+    chart.page.evaluate((call) => {
+      const { webchart_history_center, webChartPanelArray } = Object(window)
+      webchart_history_center[call](webChartPanelArray[0].name)
+    }, name)
+  await step('cancel')
+  expect(await layout()).toEqual(before)
+  await step('redo')
+  expect(await layout()).toEqual(drawn)
+
+  await openTemplates()
+  await chart.page.locator('.sheet .entry', { hasText: 'Swing' }).getByLabel('Delete').tap()
+  expect(await chart.page.locator('.van-dialog__message').textContent()).toContain('"<b>Swing</b>"')
+  await tap('.van-dialog__confirm')
+  await expect.poll(() => chart.page.locator('.sheet .entry', { hasText: 'Swing' }).count()).toBe(0)
+})

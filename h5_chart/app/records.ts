@@ -1,5 +1,5 @@
 /** Records that the services, the stores and the screens share. Field names are the services' own. */
-import type { _PanelParam, DrawObj, OrderRecord } from '../webchart/engine'
+import type { _PanelParam, DrawObj, OrderRecord, PanelStyle } from '../webchart/engine'
 import type { Period } from './tables/periods'
 
 /** One tick. On the wire a text of 21 fields in exactly this order; the engine takes the same list. */
@@ -168,10 +168,28 @@ export interface ChartSettings {
   quickTradePos: number
 }
 
+/**
+ * An indicator in a template, with its settings and whether it was among the bars or which panel it had below them. The
+ * service's own templates name the options that differ from the usual ones instead.
+ */
+export interface TemplateIndicator {
+  type: number | string
+  setting?: DrawObj['strandOption']
+  drawInMain?: boolean
+  panelName?: string
+  yInMain?: boolean
+  [option: string]: unknown
+}
+
 export interface ChartTemplate {
   id?: string | number
   name: string
-  [field: string]: unknown
+  /** The names of the indicators; of the service's own templates, a text. */
+  desc?: string
+  isDefault?: boolean
+  drawList?: DrawObj[]
+  indexList?: TemplateIndicator[]
+  panelInfo?: Partial<PanelStyle>
 }
 
 export interface AccountInfo {

@@ -167,7 +167,7 @@ export const useChartStore = defineStore('chart', {
     panelData: freshPanelData(),
     /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
     panelList: markRaw(readStoredCharts()),
-    chartTempList: [] as ChartTemplate[],
+    chartTempList: markRaw<ChartTemplate[]>([]),
     collectDrawList: storedList<number>('collectDrawList', favouriteTools),
     collectIndexList: storedList<number>('collectIndexList', favouriteIndicators),
   }),
@@ -288,7 +288,7 @@ export const useChartStore = defineStore('chart', {
       const { uid } = useMainStore()
       try {
         const templates = await quotesApi.getChartTemplate()
-        if (useMainStore().uid === uid) this.chartTempList = templates ?? []
+        if (useMainStore().uid === uid) this.chartTempList = markRaw(templates ?? [])
       } catch {
         // The templates that are known stay.
       }

@@ -1,0 +1,117 @@
+/** What a chart template holds: makes one from the chart on show, and lays one over it. */
+import {
+  _h_filterDifferentValue,
+  type _PanelParam,
+  _webchart_obj_copy,
+  atRest,
+  createNewDrawingObj,
+  type DrawObj,
+  drawInMainIndexList,
+  engine,
+  HISTORY_EVENTS,
+  isDrawType,
+  isIndexType,
+  page as pageHooks,
+  set_webchartBackground_logoColor_textColor,
+  webChart_ChangePanelRateLevel,
+  webChart_CreatePanelNameByPrefix,
+  webChart_DeleteDrawIndex,
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetPanelParamByName,
+  webChart_GetPanelStyle,
+  webChart_IndexOptionsDefault,
+  webChart_InitDraw,
+  webChart_ToolType,
+  webchart_history_center,
+} from '../../webchart/engine'
+import type { ChartTemplate, TemplateIndicator } from '../records'
+import { useChartStore } from '../stores/chart'
+import { DeleteKind } from '../tables/chartSettings'
+
+type Look = ChartTemplate['panelInfo']
+
+/** The chart on show as a template. Its own volume bars belong to every chart, and drawings to the symbol they were made on. */
+export function templateOf({ name: panelName, stock }: _PanelParam, name: string): ChartTemplate {
+  const objects = webChart_GetAllDrawIndexFromPanel(panelName)
+  const drawings = objects.filter((obj) => isDrawType(obj) && obj.symbolId === stock?.symbolId)
+  const indicators = objects.filter(
+    (obj) => isIndexType(obj) && obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
+  )
+  return {
+    name,
+    desc: indicators.map(({ strandOption }) => strandOption.name).join(),
+    drawList: drawings.map(atRest),
+    indexList: indicators.map(({ type, strandOption, belong, draw_where, y_control }) => ({
+      type,
+      setting: _webchart_obj_copy(strandOption, true),
+      ...(draw_where === belong ? { drawInMain: true } : { panelName: draw_where }),
+      ...(y_control === belong && { yInMain: true }),
+    })),
+    panelInfo: _webchart_obj_copy(webChart_GetPanelStyle(panelName), true),
+  }
+}
+
+/** The service's own templates name the options that differ from an indicator's usual ones. */
+function defaultSetting({ type, ...values }: TemplateIndicator): DrawObj['strandOption'] {
+  const setting = webChart_IndexOptionsDefault()[Number(type)]
+  if (Array.isArray(setting?.option)) {
+    for (const option of setting.option)
+      if (option.name in values) Object.assign(option, { value: values[option.name] })
+  }
+  return setting
+}
+
+/** The objects that a template brings onto a chart. What was below the chart gets a panel of its own there. */
+export function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, panel: _PanelParam): DrawObj[] {
+  const { name: belong, stock } = panel
+  const newPanelName = () => webChart_CreatePanelNameByPrefix(belong)
+  const newPanels = new Map<string | undefined, string>()
+  const indicators = indexList.flatMap((entry) => {
+    const type = Number(entry.type)
+    const isInMain = isDefault ? drawInMainIndexList.includes(type) : entry.drawInMain
+    const draw_where = isInMain ? belong : newPanelName()
+    const y_control = (isDefault ? isInMain : entry.yInMain) ? belong : newPanelName()
+    const strandOption = isDefault ? defaultSetting(entry) : entry.setting
+    if (!newPanels.has(entry.panelName)) newPanels.set(entry.panelName, draw_where)
+    return strandOption ? { ...createNewDrawingObj(type), belong, draw_where, y_control, strandOption } : []
+  })
+  const drawings = (isDefault ? [] : drawList).map((drawing) => ({
+    ...drawing,
+    belong: newPanels.get(drawing.belong) ?? belong,
+    symbolId: stock?.symbolId,
+  }))
+  return [...indicators, ...drawings]
+}
+
+/** Puts these in the place of all that is on the chart. Redo comes here too, with the same objects, so that later steps find them. */
+function replaceObjects(objects: readonly DrawObj[], look: Look, record = true): void {
+  const chart = useChartStore()
+  const panel = webChart_GetPanelParamByName(chart.panelName)
+  if (!panel) return
+  const { record: removeAllRecord } = webChart_DeleteDrawIndex(panel.name, DeleteKind.ALL, true, true, false)
+  if (record) {
+    const panelOptionDiff = _h_filterDifferentValue(panel, look)
+    const fn = () => replaceObjects(objects, look, false)
+    const changes = { removeAllRecord, fn, fnData: [], panelOptionDiff }
+    webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
+  }
+  if (look) {
+    // The newest bars keep their place while the width of a bar changes.
+    webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: look.rateLevel })
+    Object.assign(panel, _webchart_obj_copy(look, true))
+    set_webchartBackground_logoColor_textColor(panel)
+  }
+  webChart_InitDraw(objects, panel.name, true)
+  pageHooks.webChart_create_boundaryLine?.()
+  engine.need_refresh = true
+  Object.assign(chart.panelData, { kLineStyle: panel.k_line_type, needSync: true })
+  chart.syncUserChart()
+}
+
+export function applyTemplate(template: ChartTemplate): void {
+  const panel = webChart_GetPanelParamByName(useChartStore().panelName)
+  if (!panel) return
+  // The price step of a grid cell belongs to the symbol.
+  const { vItemFixed, ...look } = template.panelInfo ?? {}
+  replaceObjects(objectsOf(template, panel), look)
+}
