@@ -18,6 +18,18 @@ export function createIndicator(type: number): DrawObj {
   return { ...createNewDrawingObj(type), strandOption: _webchart_obj_copy(webChart_IndexOptions[type], true) }
 }
 
+/** A saved indicator may be older than some of its settings, or have lost them: these get the values of a new one. */
+export function completeSettings({ type, strandOption }: DrawObj): void {
+  for (const [name, value] of Object.entries(createIndicator(type).strandOption)) {
+    const saved = strandOption[name]
+    if (saved === undefined) strandOption[name] = value
+    // Levels have no names: the trader may have taken some away.
+    else if (Array.isArray(saved) && Array.isArray(value) && name !== 'horizontals') {
+      saved.push(...value.filter((row) => !saved.some((known) => known.name === row.name)))
+    }
+  }
+}
+
 export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSync = false, recode = true): void {
   const { name, hide_type } = mainPanel
   if (hide_type === drawHideType.INDEX || hide_type === drawHideType.ALL) {

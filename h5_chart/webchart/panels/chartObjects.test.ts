@@ -13,7 +13,7 @@ import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { drawHideType, webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { webChart_NewIndexType } from './addIndicator'
+import { createIndicator, webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
 import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_CopyDrawObj } from './copyDrawing'
@@ -97,6 +97,21 @@ test('a saved chart comes back with its panels, and a broken indicator does not 
     [T.RECTANGLE, T.FREE_LINE_DRAWING, T.INDEX_ORV_AR, T.INDEX_SHOCK_RSI, T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM].sort(),
   )
   expect(restored.find(({ name }) => name === stroke.name)?.points.map(({ xIdx }) => xIdx)).toEqual([27, 30])
+})
+
+test('a saved indicator that is older than some of its settings gets these from a new one', () => {
+  const { strandOption, ...macd } = createIndicator(T.INDEX_SHOCK_MACD)
+  const [fast, slow] = strandOption.option
+  const saved = { ...macd, strandOption: { option: [{ ...fast, value: '7' }, slow], horizontals: [] } }
+  webChart_InitDraw([{ ...saved, belong: 'A' }], 'A')
+  const restored = webChart_GetAllDrawIndexFromPanel('A').find(({ name }) => name === macd.name)
+  const { option, styleList } = strandOption
+  expect(restored?.strandOption).toEqual({
+    ...strandOption,
+    option: [{ ...fast, value: '7' }, ...option.slice(1)],
+    styleList,
+    horizontals: [],
+  })
 })
 
 test('hiding and locking reach the whole chart, and a new indicator ends the hiding', () => {

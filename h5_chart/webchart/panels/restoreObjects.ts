@@ -11,7 +11,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
 import { isIndexType } from '../vocabulary/toolTypes'
-import { openPanelsOfIndicator } from './addIndicator'
+import { completeSettings, openPanelsOfIndicator } from './addIndicator'
 import { webchart_show_mainPanel_volumn } from './footVolume'
 
 export function webChart_InitDraw(
@@ -38,6 +38,7 @@ export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
   compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {
     if (isIndexType(obj)) {
+      completeSettings(obj)
       webChart_CalcIndexData(obj, mainPanel)
       openPanelsOfIndicator(obj, mainPanel)
     } else if (isBrushStroke(obj)) {
