@@ -24,8 +24,8 @@ interface ForecastOptions {
   middleLineColor: string
   /** Percent, on top of each colour's own. */
   opacity: number
-  /** The candles, and the period for which they were made. */
-  kLineStep?: ForecastLeg[]
+  /** The candles, and the period for which they were made. A stored leg within one slot may have none. */
+  kLineStep?: Partial<ForecastLeg>[]
   period?: string
 }
 
@@ -37,6 +37,8 @@ function sizeOfBars(panel: _PanelParam): number {
   return bars.reduce((sum, { h, l }) => sum + h - l, 0) / Math.max(bars.length, 1)
 }
 
+const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg => leg?.kLineArr !== undefined
+
 /** The legs as the points lie now. Those that haven't moved stay the same. */
 function bringUpToDate(drawing: Forecast, path: readonly Point[], panel: _PanelParam): ForecastLeg[] {
   const { period } = webChart_GetMainPanelByPanel(panel) ?? panel
@@ -45,7 +47,8 @@ function bringUpToDate(drawing: Forecast, path: readonly Point[], panel: _PanelP
   const legs = legsOf(path).map(([from, to], i) => {
     const n = Math.round(Math.abs(to.x - from.x) / panel.wItem) + 1
     const place = { n, startYprice: priceAt(from), endYprice: priceAt(to) }
-    const leg = known?.[i] ?? { ...place, kLineArr: [], Bh: sizeOfBars(panel) }
+    const stored = known?.[i]
+    const leg = hasCandles(stored) ? stored : { ...place, kLineArr: [], Bh: sizeOfBars(panel) }
     const isInPlace = leg.startYprice === place.startYprice && leg.endYprice === place.endYprice
     return isInPlace && leg.kLineArr.length === n - 1 ? leg : fitLeg(leg, place, Math.random)
   })

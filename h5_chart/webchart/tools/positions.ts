@@ -72,26 +72,28 @@ function addZones({ points }: Position, panel: _PanelParam): void {
 const placeAt = (point: DrawPoint, { x, t, xIdx }: DrawPoint): DrawPoint => Object.assign(point, { x, t, xIdx })
 const levelWith = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => Object.assign(point, { y, yPrice })
 
-/** A zone that is dragged over the entry collapses onto it, and opens again when the finger comes back. */
+/**
+ * The right end lies on the entry's level, the other prices stand over and under the entry. A zone that is dragged across the
+ * entry collapses onto it, and opens again when the finger comes back.
+ */
 function keepShape([entry, right, upper, lower]: readonly DrawPoint[]): void {
+  if (right.x < entry.x) placeAt(right, entry)
+  levelWith(right, entry)
+  for (const point of [upper, lower]) placeAt(point, entry)
   if (upper.y > entry.y) levelWith(upper, entry)
   if (lower.y < entry.y) levelWith(lower, entry)
-  if (right.x < entry.x) placeAt(right, entry)
 }
 
-/** One or all points have moved: the others go along where the shape asks for it. Times follow when the finger lets go. */
+/** One or all points have moved. Their times follow when the finger lets go. */
 function followDrag({ points, edit_status: held }: Position, panel: _PanelParam): void {
-  const [entry, right, upper, lower] = points
+  const [entry, right] = points
   for (const [i, point] of points.entries()) {
     if (held === 'move' || held === i) point.yPrice = getValueByY(point.y, panel)
   }
-  levelWith(right, entry)
-  keepShape(points)
-  if (right.x - entry.x < panel.wItem) {
-    if (held === 0) entry.x = right.x - panel.wItem
-    else right.x = entry.x + panel.wItem
-  }
-  upper.x = lower.x = entry.x
+  if (right.x < entry.x && held === 0) placeAt(right, entry)
+  if (right.x - entry.x >= panel.wItem) return
+  if (held === 0) entry.x = right.x - panel.wItem
+  else right.x = entry.x + panel.wItem
 }
 
 /** A plan as the market has run it. Money is not a number while the symbol's contract isn't known. */
