@@ -10,7 +10,8 @@ import { _drawObjArray } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
-import { isIndexType } from '../vocabulary/toolTypes'
+import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
+import { isDrawType, isIndexType } from '../vocabulary/toolTypes'
 import { completeSettings, openPanelsOfIndicator } from './addIndicator'
 import { webchart_show_mainPanel_volumn } from './footVolume'
 
@@ -24,16 +25,20 @@ export function webChart_InitDraw(
   webchart_show_mainPanel_volumn(mainPanel)
   if (!objects?.length) return
   // A damaged list may have holes.
-  for (const saved of objects.filter(Boolean)) restoreObject(_webchart_obj_copy(saved, true), mainPanel)
+  for (const saved of objects.filter(Boolean)) {
+    guarded(saved, () => restoreObject(_webchart_obj_copy(saved, true), mainPanel))
+  }
   webChart_refresh_now(mainPanel)
   if (!noSync) webChartRecordNewOperation()
 }
 
 /** Puts one object back. What a sub-panel held finds it again under its old name. */
 export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
-  // Whoever paints or hits an object counts on these; a damaged one may have lost them.
-  obj.points ??= []
+  // Whoever paints or hits an object counts on these. An older one never had some, a damaged one may have lost them.
+  obj.points = (obj.points ?? []).filter(Boolean)
   obj.strandOption ??= {}
+  const options = isDrawType(obj) ? _webchart_obj_copy(webChart_DrawToolOptionsDefault[obj.type], true) : {}
+  for (const [option, value] of Object.entries(options ?? {})) obj[option] ??= value
   settle(obj)
   compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {

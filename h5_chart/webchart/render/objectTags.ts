@@ -1,6 +1,7 @@
 /** The tags that indicator levels and drawings put on the axes. */
 import { getYaxisValue } from '../axes/priceScale'
 import { verticalLineNeedDraw } from '../objects/drawObj'
+import { guarded } from '../objects/guard'
 import { checkPeriodVisible } from '../objects/periodVisibility'
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
@@ -30,13 +31,15 @@ export function webchart_horizontalLine_text_in_yaxis(
   objects: readonly DrawObj[],
 ): void {
   for (const obj of objects) {
-    if (isIndexType(obj)) {
-      drawLevelTags(ctx, panel, obj)
-    } else {
+    guarded(obj, () => {
+      if (isIndexType(obj)) {
+        drawLevelTags(ctx, panel, obj)
+        return
+      }
       // Its points were placed when it was painted.
       const tags = factsOf(obj).priceTags?.(obj, panel)
       if (tags) drawPriceInYAxis(ctx, obj, panel, tags)
-    }
+    })
   }
 }
 
@@ -69,13 +72,14 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
 export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel || mainPanel.hide_type === drawHideType.DRAW || mainPanel.hide_type === drawHideType.ALL) return
-  for (const obj of _drawObjArray) {
-    const isShown =
-      factsOf(obj).tagsTime &&
-      obj.status !== webChart_DrawObjStatus.edit_ing &&
-      obj.symbolId === mainPanel.stock?.symbolId &&
-      verticalLineNeedDraw(obj, panel) &&
-      checkPeriodVisible(obj, panel)
-    if (isShown) drawTimeInXAxis(ctx, obj, panel)
+  const isShown = (obj: DrawObj) =>
+    obj.status !== webChart_DrawObjStatus.edit_ing &&
+    obj.symbolId === mainPanel.stock?.symbolId &&
+    verticalLineNeedDraw(obj, panel) &&
+    checkPeriodVisible(obj, panel)
+  for (const obj of _drawObjArray.filter((each) => factsOf(each).tagsTime)) {
+    guarded(obj, () => {
+      if (isShown(obj)) drawTimeInXAxis(ctx, obj, panel)
+    })
   }
 }

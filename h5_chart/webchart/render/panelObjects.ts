@@ -1,5 +1,6 @@
 /** What a panel paints, sorted into the layers of its picture. Found once for each redraw, since every anchor has to find its bar. */
 import { isDrawObjVisible } from '../objects/drawObj'
+import { guarded } from '../objects/guard'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { checkPeriodVisible } from '../objects/periodVisibility'
 import { _drawObjArray } from '../state/engine'
@@ -26,10 +27,10 @@ export function findPanelObjects(panel: _PanelParam): PanelObjects {
   const last: DrawObj[] = []
   const selected: DrawObj[] = []
   const tagged: DrawObj[] = []
-  for (const obj of _drawObjArray) {
+  const sort = (obj: DrawObj): void => {
     const { type, status } = obj
     // The display canvas shows what is being edited.
-    if (status === webChart_DrawObjStatus.edit_ing) continue
+    if (status === webChart_DrawObjStatus.edit_ing) return
     if (drawObjectAtLast.includes(type) && obj.belong === panel.name) {
       if (checkPeriodVisible(obj, panel)) last.push(obj)
     } else if (isKLineDrawObj(obj) || isKLineEvent(obj)) {
@@ -41,5 +42,6 @@ export function findPanelObjects(panel: _PanelParam): PanelObjects {
       tagged.push(obj)
     }
   }
+  for (const obj of _drawObjArray) guarded(obj, () => sort(obj))
   return { layers: [unselected, series, last, selected], tagged }
 }

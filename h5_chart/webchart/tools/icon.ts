@@ -228,7 +228,7 @@ export function webchartEmojiGifRender(): void {
 function isMovingIn(panel: _PanelParam, drawing: DrawObj): boolean {
   if (drawing.type !== webChart_ToolType.ICON || !drawing.draw_icon_isGif || !isDrawObjVisible(drawing, panel))
     return false
-  const [{ x, y }] = drawing.points
   const reach = drawing.draw_icon_size
-  return x > -reach && x < panel.width + reach && y > -reach && y < panel.height + reach
+  const isNearby = ({ x, y }: Point) => x > -reach && x < panel.width + reach && y > -reach && y < panel.height + reach
+  return drawing.points.some(isNearby)
 }
