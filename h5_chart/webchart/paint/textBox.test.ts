@@ -9,6 +9,9 @@ const measure = (text: string) => 10 * Array.from(text).length
 test.each([
   ['has room', 'abc', ['abc']],
   ['is too long', 'abcdefg', ['abcd', 'efg']],
+  ['breaks between words', 'ab cd ef', ['ab ', 'cd ', 'ef']],
+  ['holds a word that is too long', 'a bcdefg h', ['a ', 'bcde', 'fg h']],
+  ['is Chinese', '守住了两，成交量', ['守住了', '两，成交', '量']],
   ['has spaces where it breaks', 'abcd  efgh', ['abcd  ', 'efgh']],
   ['is nothing but spaces', ' '.repeat(9), [' '.repeat(9)]],
   ['is empty', '', ['']],
@@ -30,7 +33,8 @@ test('a box grows with its lines, its spaces, its padding and its border, up to 
   expect(size('abc', { paddingSize: [20, 6] }).clientWidth).toBe(size('abc').clientWidth + 24)
   expect(size('abc', { showBorder: true, lineWidth: null }).clientWidth).toBe(size('abc').clientWidth + 2)
   const long = 'This resistance has held since spring'
-  expect(size(long, { maxWidth: 240 })).toEqual({ clientWidth: 240, clientHeight: 52 })
+  const { clientWidth, clientHeight } = size(long, { maxWidth: 240 })
+  expect([clientWidth > 200 && clientWidth <= 240, clientHeight]).toEqual([true, 52])
   expect(size(long).clientHeight).toBe(34)
   expect(getPaddingSize([8, 6])).toEqual({ paddingX: 8, paddingY: 6, css: '6px 8px' })
 })

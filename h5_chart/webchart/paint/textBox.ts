@@ -94,7 +94,7 @@ export function textBlock(text: string, style: TextStyle): TextBlock {
   return block
 }
 
-/** Breaks a paragraph wherever the next letter has no room. Spaces at the ends of a line need none. */
+/** Breaks a paragraph between words, and a word that is longer than a line. Spaces at the ends of a line need no room. */
 export function wrap(paragraph: string, limit: number, measure: (part: string) => number): string[] {
   if (measure(paragraph) <= limit) return [paragraph]
   const letters = lettersOf(paragraph)
@@ -107,11 +107,26 @@ export function wrap(paragraph: string, limit: number, measure: (part: string) =
     for (let step = 32; step >= 1; step /= 2) {
       while (end + step <= letters.length && measure(lineTo(end + step).trim()) <= limit) end += step
     }
+    end = wordStart(letters, start, end) ?? end
     const line = lineTo(end)
     isTorn = joinsNext.test(line) && joinsPrevious.test(letters[end] ?? '')
     lines.push(isTorn ? line + joiner : line)
   }
   return lines
+}
+
+/** Signs that are no part of a longer word: ideographs, Korean syllables and pictures. */
+const standsAlone =
+  /\p{Script=Han}|\p{Script=Hiragana}|\p{Script=Katakana}|\p{Script=Hangul}|\p{Extended_Pictographic}/u
+
+/** The last place up to `end` where a new line may begin, by the rules of the field in which the text is written. */
+function wordStart(letters: readonly string[], start: number, end: number): number | undefined {
+  for (let at = end; at > start; at--) {
+    const [before, after = ' '] = [letters[at - 1], letters[at]]
+    if (/[\s-]/.test(before) || after === ' ') return at
+    if (!/^\p{P}/u.test(after) && (standsAlone.test(before + after) || /[，。、！？；：]/.test(before))) return at
+  }
+  return undefined
 }
 
 /** An Arabic word that is torn apart keeps the forms of its letters. */

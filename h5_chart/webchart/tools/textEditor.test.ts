@@ -88,6 +88,7 @@ test('a second tap opens the text again, with the caret behind it', async () => 
 const texts = [
   '',
   'Held twice',
+  'A resistance that has held since spring, on a falling volume: break-out or not?',
   'a  b   ',
   'line\n\nline\n',
   'قناة صاعدة منذ شهرين وما زالت قائمة حتى الآن',
