@@ -15,6 +15,7 @@ import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
 import drawingSetting from './drawingSetting.vue'
+import { nextStep } from './panels/gann'
 import { cleanPriceText, roundPriceText } from './priceText'
 import { stylePanelOf } from './stylePanels'
 
@@ -62,7 +63,7 @@ async function open(drawing: DrawObj): Promise<void> {
   await nextTick()
 }
 const button = (name: string) =>
-  [...document.querySelectorAll<HTMLElement>('.van-popup button')].find(
+  [...document.querySelectorAll<HTMLElement>('.van-popup button:not(:disabled)')].find(
     ({ textContent, ariaLabel }) => textContent?.trim() === name || ariaLabel === name,
   )!
 
@@ -70,6 +71,7 @@ const tools = Object.values(T).filter((type) => stylePanelOf(type))
 
 test.each(tools)('the settings of tool %i change the drawing at once; only "Save" keeps them', async (type) => {
   const drawing = addDrawing(type)
+  if (type === T.ICON) drawing.draw_icon_bigType = 3
   const before = contentOf(drawing)
   const pickColour = async () => {
     button('Customize').click()
@@ -79,6 +81,7 @@ test.each(tools)('the settings of tool %i change the drawing at once; only "Save
     await nextTick()
   }
   await open(drawing)
+  expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
   await pickColour()
   expect(JSON.stringify(drawing)).toContain('#4caf50')
   button('Close').click()
@@ -91,6 +94,30 @@ test.each(tools)('the settings of tool %i change the drawing at once; only "Save
   await nextTick()
   expect(JSON.stringify(drawing)).toContain('#4caf50')
   expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain('#4caf50')
+})
+
+test('pitchforks know when their levels differ, and the Gann box which step comes next', async () => {
+  const drawing = addDrawing(T.SCHIFF_PITCHFORK)
+  await open(drawing)
+  const pick = async (picker: Element, colour: string) => {
+    ;(picker as HTMLElement).click()
+    await nextTick()
+    await nextTick()
+    button(colour).click()
+    // Its sheet is still on its way down.
+    await expect.poll(() => button(colour)).toBeUndefined()
+  }
+  const pickers = [...document.querySelectorAll('.van-popup [aria-label="Customize"]:not(:disabled)')]
+  await pick(pickers.at(-1)!, '#4caf50')
+  expect([
+    drawing.lineColor,
+    new Set(drawing.steps.map(({ lineColor }: { lineColor: string }) => lineColor)).size,
+  ]).toEqual(['#4caf50ff', 1])
+  await pick(pickers[1], '#f44336')
+  expect(drawing.lineColor).toBe('multiple')
+
+  const steps = (...values: number[]) => nextStep(values.map((val) => ({ val })))
+  expect([steps(), steps(0, 0.25, 0.382), steps(0.3), steps(0, 1)]).toEqual([0, 0.5, 0, 1])
 })
 
 test.each([

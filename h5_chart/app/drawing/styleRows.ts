@@ -6,40 +6,58 @@ import type { DrawObj } from '../../webchart/engine'
 import type { LineRecord } from '../widgets/lineSetting.vue'
 
 type Path = string
-type Value = string | number | boolean
+export type Value = string | number | boolean
 
 export interface Option {
   readonly value: Value
   readonly label: string
 }
 
-export type Control =
-  | { readonly kind: 'colour' | 'width' | 'style' | 'opacity'; readonly path: Path }
-  | { readonly kind: 'select' | 'choice'; readonly path: Path; readonly options: readonly Option[] }
+export type Control = {
+  readonly path: Path
+  /** Serves also while its row's tick is off. */
+  readonly isFree?: boolean
+  /** A list that the drawing has worked out from this setting: it is worked out anew. */
+  readonly clears?: Path
+} & (
+  | { readonly kind: 'colour' | 'width' | 'style' | 'opacity' }
+  /** One colour for all levels of a list. */
+  | { readonly kind: 'oneColour'; readonly levels: Path }
+  | { readonly kind: 'select' | 'choice'; readonly options: readonly Option[] }
   /** Letters that are on or off: bold, italic, underlined. */
-  | { readonly kind: 'letter'; readonly path: Path; readonly letter: 'B' | 'I' | 'U' }
+  | { readonly kind: 'letter'; readonly letter: 'B' | 'I' | 'U' }
   /** What was typed, cleaned at each keystroke. */
-  | { readonly kind: 'text'; readonly path: Path; readonly clean: (text: string) => string; readonly unit?: string }
+  | { readonly kind: 'text'; readonly clean: (text: string) => string; readonly unit?: string }
+  /** A whole number; an emptied field takes its value back. */
+  | { readonly kind: 'number'; readonly min: number; readonly max: number; readonly unit?: string }
+)
 
-/** A setting that switches the row's controls on. */
-interface Ticked {
+export type StyleRow = {
+  /** A setting that switches the row on. */
   readonly tick?: Path
-}
-
-export type StyleRow =
-  | (Ticked & { readonly kind: 'row'; readonly label?: string; readonly controls: readonly Control[] })
-  | (Ticked & { readonly kind: 'line'; readonly label: string; readonly path: Path })
-  | {
-      readonly kind: 'levels'
-      readonly path: Path
-      /** Fields of a level. */
-      readonly tick: string
-      readonly ratio?: string
-      readonly label?: string
-      /** Levels can be taken away, and this one added. */
-      readonly added?: () => Level
-    }
+  /** A setting of another row without which this one does nothing. */
+  readonly needs?: Path
+} & (
+  | { readonly kind: 'row'; readonly label?: string; readonly controls: readonly Control[] }
+  | { readonly kind: 'line'; readonly label: string; readonly path: Path }
+  | LevelsRow
+  /** Lists that share one place. */
+  | { readonly kind: 'lists'; readonly lists: readonly (LevelsRow & { readonly name: string })[] }
   | { readonly kind: 'area'; readonly path: Path; readonly placeholder: string }
+)
+
+interface LevelsRow {
+  readonly kind: 'levels'
+  readonly path: Path
+  /** Fields of a level. */
+  readonly on: string
+  readonly ratio?: string
+  readonly label?: string
+  /** Levels can be taken away, and this gives the list with one more. */
+  readonly add?: (levels: readonly Level[]) => Level[]
+  /** The drawing's own colour says "multiple" once the levels differ. */
+  readonly mixes?: boolean
+}
 
 export type Level = LineRecord & Readonly<Record<string, unknown>>
 
@@ -73,3 +91,18 @@ export const colour = (path: Path): Control => ({ kind: 'colour', path })
 export const opacity = (path: Path): Control => ({ kind: 'opacity', path })
 export const choice = (path: Path, options: readonly Option[]): Control => ({ kind: 'choice', path, options })
 export const select = (path: Path, options: readonly Option[]): Control => ({ kind: 'select', path, options })
+export const width = (path: Path): Control => ({ kind: 'width', path })
+export const dashes = (path: Path): Control => ({ kind: 'style', path })
+export const letter = (path: Path, name: 'B' | 'I' | 'U'): Control => ({ kind: 'letter', path, letter: name })
+export const wholeNumber = (path: Path, min: number, max: number, unit?: string): Control => ({
+  kind: 'number',
+  path,
+  min,
+  max,
+  unit,
+})
+/** A control that doesn't follow its row's tick. */
+export const free = (control: Control): Control => ({ ...control, isFree: true })
+/** Rows that do nothing without another row's setting. */
+export const onlyWith = (needs: Path, ...rows: readonly StyleRow[]): StyleRow[] =>
+  rows.map((each) => ({ ...each, needs }))
