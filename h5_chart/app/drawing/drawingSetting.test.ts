@@ -16,6 +16,7 @@ import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
 import drawingSetting from './drawingSetting.vue'
 import { nextStep } from './panels/gann'
+import { takePlanned } from './positionPlan'
 import { cleanPriceText, roundPriceText } from './priceText'
 import { stylePanelOf } from './stylePanels'
 
@@ -67,7 +68,7 @@ const button = (name: string) =>
     ({ textContent, ariaLabel }) => textContent?.trim() === name || ariaLabel === name,
   )!
 
-const tools = Object.values(T).filter((type) => stylePanelOf(type))
+const tools = Object.values(T).filter((type) => stylePanelOf(type) || type === T.LONG_POSITION)
 
 test.each(tools)('the settings of tool %i change the drawing at once; only "Save" keeps them', async (type) => {
   const drawing = addDrawing(type)
@@ -118,6 +119,27 @@ test('pitchforks know when their levels differ, and the Gann box which step come
 
   const steps = (...values: number[]) => nextStep(values.map((val) => ({ val })))
   expect([steps(), steps(0, 0.25, 0.382), steps(0.3), steps(0, 1)]).toEqual([0, 0.5, 0, 1])
+})
+
+test.each([
+  [T.LONG_POSITION, 'profitTicks', '150', { profitPrice: '101.50' }, [100, 100, 101.5, 99]],
+  [T.LONG_POSITION, 'profitPrice', '99', { profitPrice: '100.01', profitTicks: 1 }, [100, 100, 100.01, 99]],
+  [T.LONG_POSITION, 'stopPrice', '100', { stopPrice: '99.99', stopTicks: 1 }, [100, 100, 101, 99.99]],
+  [T.SHORT_POSITION, 'entryPrice', '101.5', { entryPrice: '100.99' }, [100.99, 100.99, 101, 99]],
+  [T.LONG_POSITION, 'risk', '0', { risk: '0.00' }, [100, 100, 101, 99]],
+  [T.LONG_POSITION, 'acountSize', '1.2.3', { acountSize: 1000 }, [100, 100, 101, 99]],
+] as const)('in a position %i, %s %s keeps every price on its side', (type, field, typed, values, prices) => {
+  const isLong = type === T.LONG_POSITION
+  const levels = {
+    entryPrice: '100.00',
+    profitPrice: isLong ? '101.00' : '99.00',
+    stopPrice: isLong ? '99.00' : '101.00',
+  }
+  const points = [100, 100, 101, 99].map((yPrice) => ({ yPrice }))
+  const plan = Object.assign(createNewDrawingObj(type), { ...levels, points, acountSize: 1000, risk: 25 })
+  takePlanned(plan, field, typed, 2)
+  expect(plan).toMatchObject(values)
+  expect(plan.points.map(({ yPrice }) => yPrice)).toEqual(prices)
 })
 
 test.each([

@@ -1,0 +1,59 @@
+/** What a trader types into a planned position: entry, target and stop keep to their sides, and the drawing's points follow. */
+import type { DrawObj } from '../../webchart/engine'
+import { formatFixed } from '../format/numbers'
+import { DrawToolType as D } from '../tables/chartObjects'
+
+export type PlanField = 'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'
+
+/** Digits and one point are left of what was typed. */
+export function cleanAmount(text: string): string {
+  if (text === '' || /^\d+\.?\d*$/.test(text)) return text
+  return text.replace(/[^\d.]/g, '').replace(/^\D+/, '')
+}
+
+const percentMode = 1
+/** The same risk as a share of the account, or as an amount. */
+export function switchRisk(plan: DrawObj, mode: number, decimals: number): void {
+  const account = Number(plan.acountSize)
+  const risk = mode === percentMode ? (Number(plan.risk) * 100) / account : (Number(plan.risk) / 100) * account
+  Object.assign(plan, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
+}
+
+/** Takes a typed value over; a field that holds no number takes its old value back. */
+export function takePlanned(plan: DrawObj, field: PlanField, typed: string, decimals: number): void {
+  if (typed === '' || Number.isNaN(Number(typed))) return
+  const value = Number(typed)
+  const tick = 10 ** -decimals
+  // Above the entry lies the target of a long position, and the stop of a short one.
+  const up = plan.type === D.LONG_POSITION ? 1 : -1
+  const [profitPoint, stopPoint] = up > 0 ? [2, 3] : [3, 2]
+  const entry = Number(plan.entryPrice)
+  const price = (amount: number) => formatFixed(amount, decimals) ?? ''
+  const ticksTo = (level: number) => Math.round(Math.abs(level - entry) / tick)
+  const move = (level: string, ...points: number[]) => {
+    for (const i of points) if (plan.points[i]) plan.points[i].yPrice = Number(level)
+  }
+
+  if (field === 'risk') plan.risk = formatFixed(Math.max(value, 0), 2)
+  else if (field === 'acountSize') plan.acountSize = Math.max(value, 1)
+  else if (field === 'profitTicks' || field === 'stopTicks') {
+    const ticks = Math.max(value, 0)
+    const isProfit = field === 'profitTicks'
+    const level = price(entry + (isProfit ? up : -up) * ticks * tick)
+    Object.assign(plan, { [field]: ticks, [isProfit ? 'profitPrice' : 'stopPrice']: level })
+    move(level, isProfit ? profitPoint : stopPoint)
+  } else if (field === 'profitPrice') {
+    const level = price((value - entry) * up > 0 ? value : entry + up * tick)
+    Object.assign(plan, { profitPrice: level, profitTicks: ticksTo(Number(level)) })
+    move(level, profitPoint)
+  } else if (field === 'stopPrice') {
+    const level = price((entry - value) * up > 0 ? value : entry - up * tick)
+    Object.assign(plan, { stopPrice: level, stopTicks: ticksTo(Number(level)) })
+    move(level, stopPoint)
+  } else {
+    const [target, stop] = [Number(plan.profitPrice), Number(plan.stopPrice)]
+    const isBetween = (target - value) * up > 0 && (value - stop) * up > 0
+    plan.entryPrice = price(isBetween ? value : stop + up * tick)
+    move(plan.entryPrice, 0, 1)
+  }
+}
