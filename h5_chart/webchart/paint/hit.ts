@@ -9,6 +9,8 @@ import { distanceToSegment } from './geometry'
 
 /** Diameter of a drawing's handle, and side of the square around an anchor that counts as a hit on it. */
 export const keyPointSize = 25
+/** px beside a line in which a thumb takes it. */
+export const lineReach = keyPointSize / 4
 
 /** What painters record in `assistSelect` or `objSelAssistMap`; later shapes lie on top. */
 export interface HitRect extends Point {
@@ -94,7 +96,7 @@ export function recordHits({ assistSelect }: ChartObject, shapes: readonly HitSh
 export function isOnShape(x: number, y: number, shape: HitShape): boolean {
   if ('width' in shape) return isMouseOnRect(x, y, shape.x, shape.y, shape.width, shape.height)
   const [p1, p2] = shape
-  return isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, keyPointSize / 2)
+  return isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, 2 * lineReach)
 }
 
 const fullTurn = 2 * Math.PI
@@ -181,6 +183,12 @@ export function isMouseInArc(
 export interface UprightEllipse extends Point {
   readonly a: number
   readonly b: number
+}
+
+/** Whether a place lies within a thumb's reach of an ellipse, on the way to its centre. */
+export function isNearEllipse(xm: number, ym: number, { x, y, a, b }: UprightEllipse): boolean {
+  const [dx, dy] = [xm - x, ym - y]
+  return Math.abs(Math.hypot(dx, dy) * (1 - 1 / Math.hypot(dx / a, dy / b))) <= lineReach
 }
 
 /** The band that counts as the line grows with the ellipse. One without extent is never met. */

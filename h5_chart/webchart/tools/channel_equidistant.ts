@@ -13,16 +13,14 @@ interface EquidistantOptions extends ChannelOptions {
 }
 
 const start: readonly Follower[] = [[0, 1, 1]]
-const end: readonly Follower[] = [
-  [1, 1, 1],
-  [2, 1, 1],
-]
+const firstEnd: Follower = [1, 1, 1]
+const secondEnd: Follower = [2, 1, 1]
 const firstLine: readonly Follower[] = [
   [0, 0, 1],
   [1, 0, 1],
 ]
 /** After the points come the corner above or below point 1, and the middles of both lines. */
-const followers = [start, end, end, start, firstLine, [[2, 0, 1]] as const]
+const followers = [start, [firstEnd, secondEnd], [secondEnd, firstEnd], start, firstLine, [[2, 0, 1]] as const]
 
 export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOptions> {
   protected linesOf({ points: [p1, p2, p3], channel, mid }: Drawing<EquidistantOptions>): ChannelLine[] {

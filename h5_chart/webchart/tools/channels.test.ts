@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules } from '../objects/kinds'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { magnetType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './channel_equidistant'
 import { fitLine } from './channel_regression'
@@ -49,6 +51,18 @@ test.each<[string, number, number, string, string]>([
   drawing.edit_status = handle
   drawToolModules.find(type)?.drawInEditMode?.(ctx, drawing, panel, 20, 10, 0, 0)
   expect(linesOf(drawing)).toEqual(lines)
+})
+
+test.each([1, 2, 4])('the magnet leaves a channel its form when handle %i is dragged', (handle) => {
+  webChart_RedrawPanel(panel)
+  const drawing = addChannel(T.EQUIDISTANT_CHANNEL)
+  const rise = () => drawing.points[1].y - drawing.points[0].y
+  const width = () => drawing.points[2].y - drawing.points[1].y
+  const before = [rise(), width()]
+  Object.assign(panel, { magnet_type: magnetType.STRONG })
+  drawing.edit_status = handle
+  drawToolModules.find(drawing.type)?.drawInEditMode?.(ctx, drawing, panel, 0, 7, 0, 0)
+  expect(handle === 4 ? rise() : width()).toBeCloseTo(before[handle === 4 ? 0 : 1], 6)
 })
 
 test('the eraser takes a channel by its band, also where that reaches into a corner of the plot', () => {

@@ -1,6 +1,6 @@
 /** Time cycles: half circles side by side on the price of point 1, each as wide as the two points are apart. */
 import { drawToolModules } from '../objects/kinds'
-import { webchart_isPointOnArc } from '../paint/hit'
+import { lineReach, webchart_isPointOnArc } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -50,8 +50,7 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     if (diameter <= 1) return false
     const middle = (p1.x + p2.x) / 2
     const nearest = middle + Math.round((x - middle) / diameter) * diameter
-    const reach = (drawing.lineWidth ?? 1) + 2
-    if (!webchart_isPointOnArc(x, y, nearest, p1.y, diameter / 2, Math.PI, 2 * Math.PI, reach)) return false
+    if (!webchart_isPointOnArc(x, y, nearest, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineReach)) return false
     drawing.edit_status = this._movePoint
     return true
   }

@@ -6,7 +6,7 @@ import type { _PanelParam, Point } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import './fibonacci_arc'
+import './all'
 import { retracementLines } from './fibonacci_callback'
 import { channelLine, extendLine } from './fibonacci_channel'
 import { squareCorner } from './fibonacci_circle'
@@ -122,10 +122,24 @@ afterEach(() => {
   clearCharts()
 })
 
+test.each([T.FIBONACCI_CIRCLES, T.FIBONACCI_SPIRAL, T.FIBONACCI_WEDGE])(
+  'a thumb takes tool %i a little beside the line between its points',
+  (type) => {
+    const drawing = addPaintedDrawing(panel, type, [
+      [60, 95],
+      [30, 105],
+      [20, 95],
+    ])
+    const [p1, p2] = drawing.points
+    const [x, y] = [p1.x + 0.6 * (p2.x - p1.x), p1.y + 0.6 * (p2.y - p1.y)]
+    expect([isMouseInSomeObj(drawing, x + 5, y, panel), drawing.edit_status]).toEqual([true, 'move'])
+  },
+)
+
 test('Fibonacci arcs are taken by their lines on their own side, and erased by all that they fill', () => {
   const arcs = addPaintedDrawing(panel, T.FIBONACCI_ARC, [
-    [40, 105],
-    [30, 100],
+    [50, 105],
+    [25, 100],
   ])
   const [{ x, y }, end] = arcs.points
   const radius = Math.hypot(end.x - x, end.y - y)

@@ -1,6 +1,6 @@
 /** Fibonacci arcs: half circles around the first point, open towards the second. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type HitShape, isMouseIn, recordHits } from '../paint/hit'
+import { type HitShape, isMouseIn, lineReach, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -9,8 +9,6 @@ import { fillCurve, strokeCurve } from './strokes'
 
 type ArcOptions = FibonacciOptions & TendencyOptions
 
-/** px on either side of an arc that count as a hit. */
-const reach = 2
 /** px between a text and the upright through the centre. */
 const labelGap = 6
 
@@ -31,7 +29,7 @@ function distanceInArcs(x: number, y: number, { points }: Drawing): number {
 function isOnArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolean {
   if (isMouseIn(x, y, drawing)) return true
   const distance = distanceInArcs(x, y, drawing)
-  if (!radiiOf(drawing).some((radius) => Math.abs(radius - distance) <= reach)) return false
+  if (!radiiOf(drawing).some((radius) => Math.abs(radius - distance) <= lineReach)) return false
   drawing.edit_status = 'move'
   return true
 }

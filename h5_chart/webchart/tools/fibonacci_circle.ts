@@ -4,7 +4,7 @@ import { middleOf } from '../paint/geometry'
 import {
   type HitRect,
   isMouseInEllipse,
-  isMouseOnLine,
+  isNearEllipse,
   isOnShape,
   isTaken,
   recordHits,
@@ -56,12 +56,11 @@ function keepRound({ points, status, edit_status }: Drawing): void {
 }
 
 function isOnCircles(x: number, y: number, drawing: Drawing<CircleOptions>): boolean {
-  const { points, showTendency, tendency } = drawing
-  const [p1, p2] = points
+  const { points, showTendency } = drawing
   const isOnBody = () =>
-    (showTendency && isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, tendency.lineWidth ?? 1)) ||
+    (showTendency && isOnShape(x, y, [points[0], points[1]])) ||
     (drawing.assistSelect as HitRect[]).some((label) => isOnShape(x, y, label)) ||
-    ellipsesOf(drawing).some((ellipse) => isMouseInEllipse({ xm: x, ym: y }, ellipse) === 'online')
+    ellipsesOf(drawing).some((ellipse) => isNearEllipse(x, y, ellipse))
   return isTaken(x, y, drawing, points, isOnBody, curveHandleReach)
 }
 

@@ -1,7 +1,7 @@
 /** Fibonacci spiral: quarter circles whose radii grow by the Fibonacci numbers, and the ray that gives size and direction. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { endOfRay, plotArea } from '../paint/geometry'
-import { type Arc, isMouseInArc, isMouseOnLine, isTaken } from '../paint/hit'
+import { type Arc, isMouseInArc, isOnShape, isTaken, lineReach } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -55,13 +55,13 @@ export const fibonacci_spiral: DrawTool<SpiralOptions> = {
     _draw_all_inflextion_point(ctx, drawing)
   },
   isMouseIn(x, y, drawing, panel) {
-    const { points, lineWidth } = drawing
+    const { points } = drawing
     const [p1, p2] = points
     const isOnBody = () => {
       const end = endOfRay(p1, p2, plotArea(panel))
       return (
-        isMouseOnLine(x, y, p1.x, p1.y, end.x, end.y, lineWidth ?? 1) ||
-        spiralArcs(points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc).isOnLine)
+        isOnShape(x, y, [p1, end]) ||
+        spiralArcs(points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineReach).isOnLine)
       )
     }
     return isTaken(x, y, drawing, points, isOnBody, curveHandleReach)

@@ -3,7 +3,7 @@
  * second's distance from the centre; while the third is dragged, the second follows it.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type Arc, type HitRect, isMouseInArc, isMouseOnLine, isOnShape, isTaken, recordHits } from '../paint/hit'
+import { type Arc, type HitRect, isMouseInArc, isOnShape, isTaken, lineReach, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
@@ -71,13 +71,12 @@ const arcsOf = (drawing: Drawing<WedgeOptions>): Arc[] =>
   drawing.points.length < 3 ? [] : levelsOf(drawing).map(({ value }) => wedgeArc(drawing.points, value))
 
 function isOnWedge(x: number, y: number, drawing: Drawing<WedgeOptions>): boolean {
-  const { points, showTendency, tendency } = drawing
+  const { points, showTendency } = drawing
   const [centre, ...ends] = points
   const isOnBody = () =>
     (drawing.assistSelect as HitRect[]).some((label) => isOnShape(x, y, label)) ||
-    (showTendency &&
-      ends.some((end) => isMouseOnLine(x, y, centre.x, centre.y, end.x, end.y, tendency.lineWidth ?? 1))) ||
-    arcsOf(drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc).isOnLine)
+    (showTendency && ends.some((end) => isOnShape(x, y, [centre, end]))) ||
+    arcsOf(drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineReach).isOnLine)
   return isTaken(x, y, drawing, points, isOnBody, curveHandleReach)
 }
 

@@ -24,7 +24,10 @@ export interface ChannelLine {
   readonly style: LineStyle
 }
 
-/** What a handle takes along: a point, and its share of the finger's way across and down. */
+/**
+ * What a handle takes along: a point, and its share of the finger's way across and down. The magnet may attract the first that
+ * moves up or down; the others go as far as that one has gone, or the channel would lose its form.
+ */
 export type Follower = readonly [point: number, across: 0 | 1, down: -1 | 0 | 1]
 
 export abstract class TwoLineChannel<Options extends ChannelOptions> extends Chart_DrawTools_common_channel<Options> {
@@ -66,8 +69,15 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
   ): void {
     const { edit_status, points } = drawing
     if (typeof edit_status === 'number') {
-      for (const [point, across, down] of this.followersOf(drawing)[edit_status]) {
-        changeOnePoint(points[point], panel, xOffset * across, yOffset * down, 'change')
+      let hasLeader = false
+      let way = yOffset
+      for (const [index, across, down] of this.followersOf(drawing)[edit_status]) {
+        const point = points[index]
+        const { y } = point
+        const leads: boolean = !hasLeader && down !== 0
+        changeOnePoint(point, panel, xOffset * across, way * down, leads ? 'change' : 'move')
+        if (leads) way = (point.y - y) * down
+        hasLeader ||= leads
       }
       this.draw(ctx, drawing, panel)
     } else {
