@@ -76,9 +76,19 @@ export class ChartPage {
   /** Chooses a period as the period bar does. */
   choosePeriod(name: string): Promise<void> {
     return this.page.evaluate((period) => {
-      const { children } = Object(document.querySelector('#app'))._vnode.component.subTree
-      const screen = children.find((child: { component?: { exposed?: object } }) => child.component?.exposed)
-      screen.component.exposed.selectPeriod({ name: period })
+      interface Node {
+        children?: Node[] | null
+        component?: { subTree: Node; exposed?: { selectPeriod?(period: object): void } }
+      }
+      const nodesIn = ({ children, component }: Node): Node[] =>
+        [...(Array.isArray(children) ? children : []), ...(component ? [component.subTree] : [])].flatMap((node) => [
+          node,
+          ...nodesIn(node),
+        ])
+      const screen = nodesIn(Object(document.querySelector('#app'))._vnode).find(
+        ({ component }) => component?.exposed?.selectPeriod,
+      )
+      screen?.component?.exposed?.selectPeriod?.({ name: period })
     }, name)
   }
 
