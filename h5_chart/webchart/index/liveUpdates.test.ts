@@ -33,6 +33,7 @@ const kinds: readonly (readonly [number, ...Settings[]])[] = [
   [T.INDEX_TREND_ADX, {}, { period: 150 }],
   [T.INDEX_TREND_ADX_WILDER, {}, { period: 1 }],
   [T.INDEX_TREND_IKH],
+  [T.INDEX_TREND_SAR],
   [T.INDEX_EXTEND_GMMA],
   [T.INDEX_EXTEND_HMA, ...averageMethods],
   [T.INDEX_EXTEND_HEIKEN_ASHI],

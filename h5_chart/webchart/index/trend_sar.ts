@@ -1,12 +1,15 @@
 /** Parabolic SAR: a stop price that follows a trend ever faster, and changes sides when it is crossed. */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
+import { getElementsFrom } from '../bars/barStore'
 import { widenRange } from '../bars/valueRange'
-import { indexModules } from '../objects/kinds'
+import { getValueFromIndexObj } from '../objects/indicatorOptions'
+import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
+import { indexDataMap } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'
-import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator, type Plot, type View } from './indicator'
 import { handleStep } from './painters'
@@ -109,12 +112,26 @@ const circles: Plot<'array'> = {
   ],
 }
 
-export const index_trend_sar = indicator({
+/** A live bar's stop is that of a calculation that began so many bars ago. */
+const reach = 100
+
+const module = indicator({
   compute: (bars, settings: Settings) => ({ array: calcSAR(bars, settings) }),
-  // A live bar's stop is that of a calculation that began so many bars ago.
-  reach: () => 100,
+  reach: () => reach,
   title: ({ step, maximum }) => `SAR(${step},${maximum})`,
   plots: [circles],
 })
+
+export const index_trend_sar: IndexModule = {
+  ...module,
+  calcNewData(obj, type, detail) {
+    module.calcNewData?.(obj, type, detail)
+    const data = indexDataMap[obj.name]
+    if (type !== indexNewDataType.ADD || !data || data.begin) return
+    // The bar that is complete now may have turned the trend: its stop then lies on the other side.
+    const stops = calcSAR(getElementsFrom(obj.belong ?? '', 0, reach), getValueFromIndexObj<Settings>(obj) as Settings)
+    data.array.splice(1, 1, ...stops.slice(1, 2))
+  },
+}
 
 indexModules.register([T.INDEX_TREND_SAR], index_trend_sar)
