@@ -351,8 +351,8 @@ export const useChartStore = defineStore('chart', {
     sendAllCharts(): void {
       const main = useMainStore()
       if (this.panelList.length === 0 || !main.isLogin || !this.chartSync) return
-      const all = toRaw(this.panelList)
-      for (const record of all) record.sync = true
+      const all = toRaw(this.panelList).map((record) => ({ ...record, sync: true }))
+      this.panelList = markRaw(all)
       quotesApi.syncUserChart({ overwrite: 1, userSyncLineList: all }).catch(() => {
         // Every later save sends its chart again.
       })
@@ -389,6 +389,10 @@ export const useChartStore = defineStore('chart', {
     /** Notes how a saved chart is shared. The chart itself may have been saved anew, or deleted, in the meantime. */
     noteShare(name: string, change: Partial<Pick<SyncRecord, 'share' | 'shareId'>>): void {
       const list = toRaw(this.panelList)
+      const isKnown = (record: SyncRecord) =>
+        (Object.keys(change) as (keyof typeof change)[]).every((key) => record[key] === change[key])
+      // Every save is answered, and the phone takes long to store many drawings.
+      if (list.every((record) => record.name !== name || isKnown(record))) return
       this.setPanelList(list.map((record) => (record.name === name ? { ...record, ...change } : record)))
     },
 

@@ -7,6 +7,17 @@ import { readStorage, writeStorage } from '../storage'
 
 const key = 'localChartList'
 
+/** A saved chart never changes: another one takes its place. So each is written out once, and a save only what is new. */
+const texts = new WeakMap<SyncRecord, string>()
+
+function textOf(record: SyncRecord): string {
+  const text = texts.get(record) ?? JSON.stringify(record)
+  texts.set(record, text)
+  return text
+}
+
+const write = (list: readonly SyncRecord[]): boolean => writeStorage(key, `[${list.map(textOf).join()}]`)
+
 export function readStoredCharts(): SyncRecord[] {
   const stored = readStorage(key)
   return Array.isArray(stored) ? stored : []
@@ -14,8 +25,8 @@ export function readStoredCharts(): SyncRecord[] {
 
 /** Newest first. False when there was no room for the newest. */
 export function storeCharts(list: readonly SyncRecord[]): boolean {
-  if (writeStorage(key, list)) return true
+  if (write(list)) return true
   const stored = new Map(readStoredCharts().map((record) => [record.name, record]))
   const [newest, ...others] = list
-  return writeStorage(key, [newest, ...others.flatMap(({ name }) => stored.get(name) ?? [])])
+  return write([newest, ...others.flatMap(({ name }) => stored.get(name) ?? [])])
 }
