@@ -8,6 +8,8 @@ interface Screen {
   open(chart: ChartPage): Promise<unknown>
 }
 
+const openPalette = ({ page }: ChartPage) => page.locator('.full-toolbar .bar > button').nth(1).tap()
+
 export const screens: readonly Screen[] = [
   { name: 'chart', open: async () => {} },
   { name: 'chart in the page', more: {}, open: async () => {} },
@@ -28,6 +30,25 @@ export const screens: readonly Screen[] = [
       await page.locator('.quick-bar .more').tap()
       await page.locator('.sheet-foot button').tap()
       await page.locator('.sheet .field input').fill('60')
+    },
+  },
+  { name: 'drawing palette', open: openPalette },
+  {
+    name: 'drawing tools',
+    open: async (chart) => {
+      await openPalette(chart)
+      await chart.page.locator('.groups > button').nth(5).tap()
+    },
+  },
+  {
+    name: 'a tool in hand',
+    open: async (chart) => {
+      await openPalette(chart)
+      await chart.page.locator('.groups > button').nth(1).tap()
+      const star = chart.page.locator('.tool > .tap').nth(4)
+      await star.tap()
+      if (!(await star.getAttribute('class'))?.includes('on')) await star.tap()
+      await chart.page.locator('.tool > button').first().tap()
     },
   },
   { name: 'more features', open: ({ page }) => page.locator('.full-toolbar .bar > button').last().tap() },

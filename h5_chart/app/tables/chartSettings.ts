@@ -17,6 +17,7 @@ export const Adjustment = { NONE: 0, FORWARD: 1 } as const
 export const DeleteKind = { DRAW: 1, INDEX: 2, ALL: 3 } as const
 /** `ALL` is 4 here, not 3. */
 export const HideKind = { NONE: 0, DRAW: 1, INDEX: 2, ALL: 4 } as const
+export type HideKind = (typeof HideKind)[keyof typeof HideKind]
 export const MagnetMode = { NONE: 0, WEAK: 1, STRONG: 2 } as const
 export const LineStyleCode = { SOLID: 1, DASHED: 2, DOTTED: 3, DASHED_DOT: 4, DASHED_DOT_DOT: 5 } as const
 

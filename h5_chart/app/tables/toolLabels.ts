@@ -92,11 +92,11 @@ const labels: Readonly<Record<number, string>> = {
   [D.IMAGE]: 'chart.tool_content_image',
 }
 
-/** An icon drawing goes by its kind: emoji, sticker, icon. */
+/** An icon drawing goes by its kind: emoji, sticker, icon. The tool itself goes by the last. */
 const iconLabels: Readonly<Record<number, string>> = { 1: 'chart.emoji', 2: 'chart.paster', 3: 'chart.type_icon' }
 
 /** The name of a drawing's tool; pointers, the measure and the zoom box have none. */
 export function drawToolLabel({ type, draw_icon_bigType }: Pick<DrawObj, 'type'> & { draw_icon_bigType?: number }) {
-  const key = type === D.ICON ? iconLabels[draw_icon_bigType ?? 0] : labels[type]
+  const key = type === D.ICON ? iconLabels[draw_icon_bigType ?? 3] : labels[type]
   return key && t(key)
 }

@@ -1,0 +1,34 @@
+/** The drawing tool that the user has chosen, from the tap on its name until the engine has put it away. */
+import {
+  chooseTool,
+  type DrawOverType,
+  type MsgType,
+  webChart_GetPanelParamByName,
+  webChart_msgType,
+  webChart_ToolType,
+} from '../../webchart/engine'
+import { useChartStore } from '../stores/chart'
+
+/** Takes a tool; the one in hand is put away. */
+export function tapTool(tool: number): void {
+  const chart = useChartStore()
+  chart.currentTool = chart.currentTool === tool ? undefined : tool
+  chooseTool(chart.currentTool)
+}
+
+/** The end of a drawing, as the engine tells it. */
+export interface DrawingOver {
+  readonly toolType?: number
+  /** Why the drawing was given up; none, or 0, when it was finished. */
+  readonly drawOverType?: DrawOverType
+}
+
+/** A pen stays in the hand for the next stroke; every other tool only as long as the user stays in drawing mode. */
+export function followTool(type: MsgType, data?: unknown): void {
+  if (type !== webChart_msgType.TOOL_DRAW_OVER) return
+  const chart = useChartStore()
+  const { toolType, drawOverType } = data as DrawingOver
+  const isPen = toolType === webChart_ToolType.FREE_LINE_DRAWING || toolType === webChart_ToolType.HIGHLIGHTER
+  const stays = isPen || webChart_GetPanelParamByName(chart.panelName)?.continuousDraw
+  if (drawOverType || !stays) chart.currentTool = undefined
+}
