@@ -103,7 +103,7 @@ export class HeldDrawing implements Gesture {
     const places = placesOf(drawing)
     finishEditDrawObj(drawing, panel)
     this.keepAnchors(places)
-    if (touch.panel) this.record(touch)
+    this.record(touch)
     engine._curEditDrawObj = null
     engine.webchart_current_editObj_isDrag = false
   }

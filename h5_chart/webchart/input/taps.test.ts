@@ -213,8 +213,12 @@ test('a drawing is let go when the finger leaves the chart, or the system takes 
   finger.lift()
   expect([line.status, engine._curEditDrawObj]).toEqual([status.be_selected, null])
   expect(getYaxisValue(Number(line.points[1].yPrice), panel)).toBeCloseTo(130, 0)
-  touchAt(200, 130).cancel()
+  const taken = touchAt(200, 130)
+  taken.moveTo(220, 150)
+  taken.cancel()
   expect([line.status, engine._curEditDrawObj]).toEqual([status.be_selected, null])
+  // Both moves can be taken back.
+  expect(webchart_history_center.data.A.h).toHaveLength(2)
 })
 
 test('a small window shows what a finger hides, on the other side of the chart, until it lifts', () => {
