@@ -34,6 +34,15 @@ export function installPackages() {
   run(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund'])
 }
 
+/** The browser that Playwright would bring itself; nothing when it can't be had here. */
+function fetchChromium() {
+  console.log('Fetching Chromium ...')
+  spawnSync(process.execPath, [binary('playwright'), 'install', 'chromium'], { cwd: root, stdio: 'inherit' })
+  const path = "import('playwright').then(({ chromium }) => console.log(chromium.executablePath()))"
+  const { stdout } = spawnSync(process.execPath, ['-e', path], { cwd: root, encoding: 'utf8' })
+  return existsSync(stdout.trim()) ? stdout.trim() : undefined
+}
+
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
 function findChromium() {
@@ -42,7 +51,10 @@ function findChromium() {
   return folders.flatMap((folder) => browserNames.map((name) => join(folder, name))).find((file) => existsSync(file))
 }
 
-/** The browser that the tests drive. Debian's own package is installed when we may; elsewhere the user is told how. */
+/**
+ * The browser that the tests drive. Debian's own package is installed when we may; elsewhere Playwright fetches one, and
+ * the user is told what to do only when that fails, too.
+ */
 export function installChromium() {
   let path = findChromium()
   if (!path && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
@@ -52,6 +64,7 @@ export function installChromium() {
     run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], apt)
     path = findChromium()
   }
+  path ??= fetchChromium()
   if (!path || !existsSync(path)) {
     console.error(
       'The tests need Chromium. Install it (on Debian or Ubuntu: apt-get install chromium), or set CHROMIUM_PATH to its program file.',

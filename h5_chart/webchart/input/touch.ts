@@ -121,6 +121,7 @@ export class MouseEventHandler {
     const finger = Array.from(event.changedTouches).find(({ identifier }) => fingers.includes(identifier))
     if (!gesture || !finger) return
     clearTimeout(this.longPress)
+    engine.webchart_cross_draw_measure_startInfo = null
     webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, false)
     // A finger that is left does nothing until another one comes down.
     this.fingers = idsOf(event.targetTouches)

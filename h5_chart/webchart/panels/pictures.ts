@@ -3,6 +3,8 @@
  * source folder, the build copies them there, and in a flat package the build turns each whole path in the code into the
  * file's bare name. So write paths in one piece.
  */
+import { webchart_tailor_svg } from '../vocabulary/interfacePictures'
+
 export const enginePictures = {
   loading: 'webchart/image/loading.png',
   noData: 'webchart/image/noData.png',
@@ -10,6 +12,10 @@ export const enginePictures = {
   noNetwork: 'webchart/image/noNetwork.png',
   noNetwork_dark: 'webchart/image/noNetwork_dark.png',
 } as const
+
+/** Scissors, ready for painting. */
+export const tailorImg = new Image()
+tailorImg.src = `data:image/svg+xml;base64,${btoa(webchart_tailor_svg)}`
 
 const keptReady: HTMLImageElement[] = []
 

@@ -9,7 +9,7 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { _drawCrossLine, webChart_clearCrossLine } from './crosshair'
+import { _drawCrossLine, draw_webchart_cross_draw_measure, webChart_clearCrossLine } from './crosshair'
 import { webChart_refresh_now } from './frameLoop'
 import { _draw_top_left_hocl_text, refreshLegendSoon } from './legendValues'
 import { webChart_RedrawPanel } from './panelRedraw'
@@ -118,6 +118,20 @@ test('a crosshair that stays tells the price at its height also after a tick has
   webChart_refresh_now(panel)
   expect(written).not.toHaveBeenCalled()
   Object.assign(engine, { showCrossLine: false, webchartContainerAreaMouseMove_event: null })
+})
+
+test('the crosshair measures from where it started to where it is', () => {
+  const { panel, cover } = chart()
+  const written = vi.spyOn(cover.getContext('2d')!, 'fillText')
+  parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
+  draw_webchart_cross_draw_measure(200, 100)
+  expect(written).not.toHaveBeenCalled()
+  const start = { startDisplayX: 100, startDisplayY: 160, startClientX: 100, startClientY: 160, panelName: 'main' }
+  engine.webchart_cross_draw_measure_startInfo = start
+  draw_webchart_cross_draw_measure(200, 100)
+  const bars = Math.round(100 / panel.wItem)
+  expect(written.mock.lastCall?.[0]).toMatch(new RegExp(`^\\+\\d+\\.\\d\\d , \\+\\d+\\.\\d\\d% \\(${bars}bars\\)$`))
+  engine.webchart_cross_draw_measure_startInfo = null
 })
 
 test('hiding the crosshair empties the cover and tells the app', () => {

@@ -189,23 +189,17 @@ export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): 
   reset_draw_top_left_hocl_text()
 }
 
-/** The start of a measure between two crosshairs, on the display canvas. */
-export interface CrossMeasureStart {
-  readonly x: number
-  readonly y: number
-  readonly panelName: string
-}
-
 const signed = (value: number, digits: number) => `${value >= 0 ? '+' : ''}${value.toFixed(digits)}`
 
-/** Two crosshairs and, when both stand in one panel, the line between them with the change in price, percent and bars. */
-export function draw_webchart_cross_draw_measure(start: CrossMeasureStart | null, x: number, y: number): void {
+/** From the start of the measure to a place of the display canvas: two crosshairs and, when both stand in one panel, the line between them with the change in price, percent and bars. */
+export function draw_webchart_cross_draw_measure(x: number, y: number): void {
+  const start = engine.webchart_cross_draw_measure_startInfo
   const from = start && webChart_GetPanelParamByName(start.panelName)
   const to = webChart_GetPanelParamByCoordinate(x, y).e
   const mainPanel = from && _set_mainPanel_some_default_options(from)
   const cover = mainPanel && clearedCover(mainPanel)
   if (!start || !to || !from || !cover) return
-  const first = drawCrosshair(cover, from, mainPanel, start.x, start.y)
+  const first = drawCrosshair(cover, from, mainPanel, start.startDisplayX, start.startDisplayY)
   const second = drawCrosshair(cover, to, mainPanel, x, y)
   if (!first || !second || to !== from) return
 
@@ -217,7 +211,7 @@ export function draw_webchart_cross_draw_measure(start: CrossMeasureStart | null
   ctx.stroke()
   ctx.setLineDash([])
   const change = Number(second.price) - Number(first.price)
-  const bars = Math.abs(Math.trunc((second.x - first.x) / from.wItem))
+  const bars = Math.abs(Math.round((second.x - first.x) / from.wItem))
   const percent = `${signed((change / Number(first.price)) * 100, 2)}%`
   setContext(ctx, { fillStyle: mainPanel._themeOption.crossTipBackground })
   ctx.fillText(`${signed(change, from.y_axis.precision)} , ${percent} (${bars}bars)`, second.x + 10, second.y + 10)

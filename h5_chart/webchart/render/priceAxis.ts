@@ -18,6 +18,9 @@ interface Label {
   text: string
 }
 
+/** Half the height of a label's digits, px. */
+const halfTextOf = ({ y_axis }: _PanelParam): number => (Number.parseInt(y_axis.fontSize, 10) - 2) / 2
+
 /** `objects` are those that the same redraw has found, when there is one. */
 export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: PanelObjects): void {
   if (!panel.y_axis.visibility) return
@@ -27,8 +30,10 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
   const zero = (0).toFixed(panel.y_axis.precision)
   const labels: Label[] = []
   let widest = 0
+  const halfText = halfTextOf(panel)
   for (const y of gridRows(panel)) {
-    if (y <= 0) break
+    // Above, the panel's edge would cut the label in half.
+    if (y < halfText) break
     const price = getValueByY(y, panel)
     widest = Math.max(widest, getYaxisTextByprecision(ctx, price, panel.y_axis).tw ?? 0)
     if (!isOnFoot(y, panel)) labels.push({ y, text: Number(price) ? price : zero })
@@ -58,7 +63,7 @@ function widenAxis(mainPanel: _PanelParam, width: number): void {
 function drawAxis(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, labels: readonly Label[]): void {
   const { y_axis, width, height } = panel
   const left = width - y_axis.width
-  const halfText = (Number.parseInt(y_axis.fontSize, 10) - 2) / 2
+  const halfText = halfTextOf(panel)
   ctx.clearRect(left, 0, y_axis.width, height)
   setContext(ctx, {
     font: `${y_axis.fontSize} ${y_axis.fontFamily}`,

@@ -6,6 +6,7 @@ import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import type {
   _PanelParam,
+  CrossMeasureStart,
   DrawObj,
   IndexData,
   KLinePoint,
@@ -79,6 +80,8 @@ interface EngineState {
   showCrossLine: boolean
   /** Where the crosshair was last drawn; written by the touch pipeline, null once the crosshair is gone. */
   webchartContainerAreaMouseMove_event: PointerPlace | null
+  /** Where the crosshair's measure starts: whoever wants one sets it, the end of the touch clears it. */
+  webchart_cross_draw_measure_startInfo: CrossMeasureStart | null
   /** The shift key of an attached keyboard is held; written by `input/shiftKey.ts`. */
   __shiftPressed: boolean
   /** Language code of the texts on the chart; the app sets it whenever the user's language changes. */
@@ -114,6 +117,7 @@ export const engine: EngineState = {
   customXOffset: false,
   showCrossLine: false,
   webchartContainerAreaMouseMove_event: null,
+  webchart_cross_draw_measure_startInfo: null,
   __shiftPressed: false,
   webchart_current_lang: 'en',
   webChart_ReplayMode: 0,

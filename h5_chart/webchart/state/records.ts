@@ -318,6 +318,15 @@ export interface PointerPlace {
   offsetY: number
 }
 
+/** The start of a measure between two crosshairs, on the display canvas and in the window. */
+export interface CrossMeasureStart {
+  readonly startDisplayX: number
+  readonly startDisplayY: number
+  readonly startClientX: number
+  readonly startClientY: number
+  readonly panelName: string
+}
+
 /** One anchor of a drawing: a time and a price; pixels and index are worked out anew for every paint. */
 export interface DrawPoint extends Point {
   t?: number

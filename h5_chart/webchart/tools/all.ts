@@ -5,6 +5,11 @@ export { bars_pattern } from './bars_pattern'
 export * from './channel_equidistant'
 export * from './channel_regression'
 export * from './channel_sloped'
+export {
+  _webchart_getPanelStartY_bySet,
+  _window_storage_map_key,
+  Chart_DrawTools_common_channel,
+} from './classTool'
 export * from './content_img'
 export * from './curves'
 export * from './cycle_arcs'

@@ -23,6 +23,12 @@ import { webChart_ToolType_custom_point_styles } from '../vocabulary/drawToolOpt
 
 type Context = CanvasRenderingContext2D
 
+/** Where a panel begins on its own canvas, wherever it stands in the chart. */
+export const _webchart_getPanelStartY_bySet = (_y: number): number => 0
+
+/** The name under which a page keeps the pictures of icons. */
+export const _window_storage_map_key = '_chart_icon_storage_map'
+
 export abstract class Chart_DrawTools_common_channel<Options = unknown> implements DrawTool<Options> {
   /** What is being painted; known only while a paint runs. */
   ctx?: Context

@@ -31,6 +31,12 @@ export const webchart_toggleFull_svg =
   '<g fill="none" stroke="currentColor" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round">' +
   '<rect x="10.5" y="11.5" width="10" height="18" rx="2.2"/><path d="M24 14.5a5 5 0 0 1 4.5 5V22.5m-2.6-2.4 2.6 2.6 2.6-2.6"/></g></svg>'
 
+/** Scissors. */
+export const webchart_tailor_svg =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" viewBox="0 0 24 24">' +
+  '<g fill="none" stroke="#8A8F99" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round">' +
+  '<circle cx="6.5" cy="6.5" r="2.7"/><circle cx="6.5" cy="17.5" r="2.7"/><path d="M8.8 8 20 17.2M8.8 16 20 6.8"/></g></svg>'
+
 /** Arrows to both ends of the axis. */
 export const yaxis_reset_svg =
   '<svg xmlns="http://www.w3.org/2000/svg" width="32" height="32" viewBox="0 0 1024 1024">' +
