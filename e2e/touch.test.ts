@@ -233,3 +233,34 @@ test('over 20,000 bars the picture keeps up with the fingers', { retry: 4 }, asy
   expect(worst(delays)).toBeLessThanOrEqual(25 + worst(frameTimes))
   expect(scripts.filter((time) => time > 50)).toEqual([])
 })
+
+test('a price scale set by hand shows the same prices in full screen and on a turned phone', async () => {
+  await show(0)
+  const onAxis = (y: number) => ({ x: 370, y })
+  const box = await page.locator('.web-chart-canvas').first().boundingBox()
+  const middle = box!.y + box!.height / 2
+  await hand.swipe([onAxis(middle), onAxis(middle + 60)], 150, 100)
+  await hand.swipe(
+    [
+      { x: 100, y: middle },
+      { x: 200, y: middle + 40 },
+    ],
+    150,
+    100,
+  )
+  const prices = () =>
+    page.evaluate(() => {
+      const { webChartPanelArray, getValueByY } = Object(window)
+      const [panel] = webChartPanelArray
+      const height = panel.height - (panel.x_axis.visibility ? panel.x_axis.height : 0)
+      return { height, ends: [getValueByY(0, panel), getValueByY(height, panel)].map(Number) }
+    })
+  const before = await prices()
+  for (const fullType of [1, 2, 0]) {
+    await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
+    await page.evaluate((json) => Object(window).chartFullScreen(json), JSON.stringify({ fullType }))
+    await expect.poll(async () => (await prices()).height === before.height).toBe(fullType === 0)
+    const { ends } = await prices()
+    for (const [i, price] of ends.entries()) expect(price).toBeCloseTo(before.ends[i], 1)
+  }
+})
