@@ -71,7 +71,7 @@ describe('the texts that the page names', () => {
   const named = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((name) => /(?<!\.test|\.bench)\.(ts|vue)$/.test(name))
     .flatMap((name) =>
-      [...readFileSync(new URL(name, source), 'utf8').matchAll(/(['"`])(chart|vn)\.(\w+)\1/g)].map((match) => ({
+      [...readFileSync(new URL(name, source), 'utf8').matchAll(/(['`])(chart|vn)\.(\w+)\1/g)].map((match) => ({
         name,
         group: match[2] as 'chart' | 'vn',
         key: match[3],

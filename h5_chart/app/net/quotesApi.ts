@@ -1,6 +1,7 @@
 /** The calls of the quotes and user service. */
 import { env, pageSettings } from '../../env'
 import type { DeltaBar, FootprintBar } from '../../webchart/engine'
+import type { DrawTemplate } from '../drawing/drawTemplates'
 import type { EventItem } from '../information/events'
 import type {
   ChartSettings,
@@ -59,7 +60,8 @@ export const quotesApi = {
   addChartTemplate: (template: ChartTemplate) => client.post<Id>('/quotes/syncLine/postUserChartTemplate', template),
   delChartTemplate: (params: { idList: Id[] }) =>
     client.delete<void>('/quotes/syncLine/deleteUserChartTemplate', params),
-  getDrawTemplate: (params: { type: number }) => client.get<Params[]>('/quotes/syncLine/getUserDrawTemplate', params),
+  getDrawTemplate: (params: { type: number }) =>
+    client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params),
   /** Answers the new template's id. */
   addDrawTemplate: (template: Params) => client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template),
   delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),

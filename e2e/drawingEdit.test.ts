@@ -1,0 +1,73 @@
+/** A drawing in a trader's hand: drawn, changed from its bar and its settings, copied, and taken away. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+import { Hand } from './hand'
+
+let browser: Browser
+let standin: Standin
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+beforeEach(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+})
+afterEach(() => standin.close())
+afterAll(() => browser.close())
+
+test('a retracement is recoloured, undone, styled, kept as a template, copied and deleted', async () => {
+  const chart = await ChartPage.open(browser, standin, {
+    more: { fullType: '1' },
+    user: users[0],
+    account: users[0].accounts[0],
+  })
+  const { page } = chart
+  await chart.hasBars()
+  const hand = await Hand.on(page)
+  const drawings = () =>
+    page.evaluate(() =>
+      Object(window)
+        ._drawObjArray.filter(({ type }: { type: number }) => type === 23)
+        .map((drawing: { lineList: { lineColor: string }[] }) =>
+          drawing.lineList.map(({ lineColor }) => lineColor.slice(0, 7)),
+        ),
+    ) as Promise<string[][]>
+  await page.evaluate(() => Object(window).chooseTool(23))
+  await expect.poll(() => page.evaluate(() => Object(window).engine?._curDrawingToolType ?? 23)).toBe(23)
+  await hand.tap({ x: 80, y: 500 })
+  await hand.tap({ x: 220, y: 320 })
+  const bar = page.locator('.tools')
+  await bar.waitFor()
+  const [before] = await drawings()
+
+  await bar.getByRole('button', { name: 'Customize' }).first().tap()
+  await page.getByRole('button', { name: '#4caf50' }).tap()
+  await expect.poll(async () => new Set((await drawings())[0])).toEqual(new Set(['#4caf50']))
+  await page.evaluate(() =>
+    Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
+  )
+  await expect.poll(async () => (await drawings())[0]).toEqual(before)
+
+  // Undo has let go of the drawing.
+  await hand.tap({ x: 150, y: 410 })
+  await bar.getByRole('button', { name: 'Settings' }).tap()
+  await page.getByRole('button', { name: 'Save as Template' }).tap()
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await page.getByText('Saved').waitFor()
+  await page.getByRole('checkbox', { name: 'Trendline' }).tap()
+  await page.getByRole('button', { name: 'Save', exact: true }).tap()
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await bar.getByRole('button').first().tap()
+  await page.getByText('Fibonacci Retracement Templates1').waitFor()
+  await page.touchscreen.tap(200, 700)
+
+  await bar.getByRole('button', { name: 'Clone' }).tap()
+  await expect.poll(async () => (await drawings()).length).toBe(2)
+  await bar.getByRole('button', { name: 'Delete' }).tap()
+  await expect.poll(async () => (await drawings()).length).toBe(1)
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})

@@ -1,0 +1,68 @@
+/** Changes one property of a drawing from the edit bar: in all its lines, on the chart, for undo, and for new drawings. */
+import {
+  _webchart_obj_copy,
+  type DrawObj,
+  HISTORY_EVENTS,
+  webChart_GetPanelParamByName,
+  webChart_modifyDrawToolOption,
+  webChart_refresh_now,
+  webchart_history_center,
+} from '../../webchart/engine'
+import { useChartStore } from '../stores/chart'
+import { DrawToolType as D } from '../tables/chartObjects'
+
+const pitchfork = ['channel', 'steps']
+const leveled = ['tendency', 'lineList']
+
+/** Fields that hold the lines of a drawing: a line each, or lists of them. */
+const parts: Readonly<Record<number, readonly string[] | undefined>> = {
+  [D.FIBONACCI_CALLBACK]: leveled,
+  [D.FIBONACCI_EXTEND]: leveled,
+  [D.FIBONACCI_TIME]: leveled,
+  [D.FIBONACCI_TREND_TIME]: leveled,
+  [D.FIBONACCI_CHANNEL]: leveled,
+  [D.FIBONACCI_CIRCLES]: leveled,
+  [D.FIBONACCI_ARC]: leveled,
+  [D.FIBONACCI_WEDGE]: leveled,
+  [D.PITCHFAN]: leveled,
+  [D.FIBONACCI_ANGLE]: ['grid', 'priceLevels', 'timeLevels'],
+  [D.CHANNEL_EQUIDISTANCE]: ['channel', 'mid'],
+  [D.CHANNEL_ANDREW]: pitchfork,
+  [D.SCHIFF_PITCHFORK]: pitchfork,
+  [D.MODIFIED_SCHIFF_PITCHFORK]: pitchfork,
+  [D.INSIDE_PITCHFORK]: pitchfork,
+  [D.CHANNEL_LINEAR]: ['topChannel', 'midChannel', 'bottomChannel'],
+  [D.GANN_BOX]: ['priceSteps', 'timeSteps'],
+  [D.GANN_FAN]: ['steps'],
+  [D.GANN_SQUARE]: ['lines', 'angles', 'circles'],
+  [D.GANN_SQUARE_FIXED]: ['lines', 'angles', 'circles'],
+  [D.ANCHORED_VWAP]: ['lineList'],
+}
+
+function putInto(part: unknown, property: string, value: unknown): void {
+  if (Array.isArray(part)) for (const item of part) putInto(item, property, value)
+  else if (typeof part === 'object' && part !== null) Object.assign(part, { [property]: value })
+}
+
+const copied = (drawing: DrawObj, fields: readonly string[]) =>
+  Object.fromEntries(fields.map((field) => [field, _webchart_obj_copy(drawing[field], true)]))
+
+export function applyDrawObjectProperty(drawing: DrawObj, property: string, value: unknown): void {
+  const panel = webChart_GetPanelParamByName(drawing.belong)
+  if (property === 'lock' && panel?.draw_edit_lock) return
+  const isFillAlone = drawing.type === D.CHANNEL_EQUIDISTANCE && property === 'fillColor'
+  const lines = (isFillAlone ? [] : (parts[drawing.type] ?? [])).filter((field) => drawing[field])
+  const tintsBand = drawing.type === D.ANCHORED_VWAP && property === 'lineColor' && String(value).length === 9
+  const fields = [property, ...lines, ...(tintsBand ? ['tendency'] : [])]
+
+  const from = copied(drawing, fields)
+  drawing[property] = value
+  for (const field of lines) putInto(drawing[field], property, value)
+  if (tintsBand) drawing.tendency.lineColor = `${String(value).slice(0, 7)}33`
+  const changes = { from, to: copied(drawing, fields) }
+
+  webchart_history_center.set(drawing.draw_where || drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, changes)
+  webChart_refresh_now(panel)
+  useChartStore().syncUserChart()
+  webChart_modifyDrawToolOption(drawing.type, drawing)
+}
