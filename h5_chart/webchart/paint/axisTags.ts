@@ -43,7 +43,7 @@ export function drawPriceInYAxis(
   }
 }
 
-/** The time tag of an x. Lines that cross all panels have it under the lowest one. */
+/** The time tag of an x that is in sight, where it can be read as a whole. Lines that cross all panels have it under the lowest one. */
 export function drawTimeInXAxis(
   ctx: Context,
   drawObj: DrawObj,
@@ -52,7 +52,8 @@ export function drawTimeInXAxis(
 ): void {
   const { x_axis } = panelParam
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
-  if (!x_axis.visibility || !mainPanel) return
+  const { right } = plotArea(panelParam)
+  if (!x_axis.visibility || !mainPanel || x < 0 || x > right) return
   const slot = webChart_getTimeStampByXInPanel(x, panelParam)
   const text = axisX_time_text_format({
     time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
@@ -69,10 +70,11 @@ export function drawTimeInXAxis(
   setContext(band.ctx, { font: `${x_axis.fontSize} ${x_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
   const w = textWidth(band.ctx, text) + 2 * margin
   const h = Number.parseInt(x_axis.fontSize, 10) + 2 * margin
-  const box = { x: Math.round(x - w / 2), y: top, w, h, r: webChart_FrameParam.radius }
+  const left = Math.max(Math.min(x - w / 2, right - w), 0)
+  const box = { x: Math.round(left), y: top, w, h, r: webChart_FrameParam.radius }
   _draw_round_rect(band.ctx, box, { fill: tagFill(drawObj.lineColor) })
   setContext(band.ctx, { fillStyle: '#ffffff' })
-  band.ctx.fillText(text, x - w / 2 + margin, top + margin)
+  band.ctx.fillText(text, left + margin, top + margin)
 }
 
 /** The foot of a chart: on the display canvas, which lies over all its panels, or on the canvas of the lowest one. */

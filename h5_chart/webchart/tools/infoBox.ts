@@ -73,11 +73,12 @@ export function drawInfoBox(
   const w = Math.max(...lines.map(({ text }) => textWidth(ctx, text))) + textStart + inset
   const h = lines.length * (iconSize + lineGap) + lineGap
   const isBelow = p2.x > p1.x !== p2.y > p1.y
-  // A phone's chart is hardly wider than the box: near its border the box moves back into the plot, as far as the anchor.
+  // A phone's chart is hardly wider than the box: near its border the box moves back into the plot, as far as the anchor. One
+  // that is wider begins at the left, with the sign of the change.
   const right = anchor.x + inset
   const [above, below] = [anchor.y - lineGap - h, anchor.y + lineGap]
   const box = {
-    x: Math.min(right, Math.max(plot.right - w, anchor.x - inset - w)),
+    x: Math.min(right, Math.max(plot.right - w, anchor.x - inset - w, plot.left)),
     y: isBelow ? Math.min(below, Math.max(plot.bottom - h, above)) : Math.max(above, Math.min(plot.top, below)),
     w,
     h,
