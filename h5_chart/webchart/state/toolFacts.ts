@@ -45,6 +45,8 @@ export interface ToolFacts {
   readonly movesPriceTags?: boolean
   /** Its time is tagged at the foot of the chart. */
   readonly tagsTime?: boolean
+  /** It is made of bars, which only main panels have: elsewhere it would be saved and never seen. */
+  readonly needsBars?: boolean
   readonly isNeverHit?: boolean
   readonly isNeverDragged?: boolean
 }

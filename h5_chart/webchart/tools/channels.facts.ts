@@ -2,7 +2,7 @@
 import { describeTools } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
-describeTools([T.LINEAR_REGRESSION_CHANNEL], { points: 2, isAlwaysVisible: true })
+describeTools([T.LINEAR_REGRESSION_CHANNEL], { points: 2, isAlwaysVisible: true, needsBars: true })
 describeTools(
   [
     T.EQUIDISTANT_CHANNEL,

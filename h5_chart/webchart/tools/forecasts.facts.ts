@@ -19,6 +19,7 @@ describeTools([T.LONG_POSITION, T.SHORT_POSITION], {
   priceTags: positionTags,
   movesPriceTags: true,
 })
-describeTools([T.FORECAST, T.BARS_PATTERN], { points: 2 })
+describeTools([T.FORECAST], { points: 2 })
+describeTools([T.BARS_PATTERN], { points: 2, needsBars: true })
 describeTools([T.GHOST_FEED], { points: 0, canBeClosed: true })
 describeTools([T.PROJECTION], { points: 3 })

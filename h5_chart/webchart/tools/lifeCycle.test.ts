@@ -83,6 +83,14 @@ test.each<[string, number, number, string[]]>([
   expect(engine._curDrawingToolType).toBe(T.CROSSHAIR)
 })
 
+test('what is made of bars waits for a tap on them', () => {
+  webChart_SetCurrentToolType(T.LINEAR_REGRESSION_CHANNEL)
+  tap(100, 350, below)
+  expect(engine._curDrawingObj).toBeNull()
+  tap(...placeOf(20, 100))
+  expect(engine._curDrawingObj).toMatchObject({ type: T.LINEAR_REGRESSION_CHANNEL, belong: 'main' })
+})
+
 test('a drawing stands at the bars and prices that were tapped', () => {
   const [x, y] = placeOf(10, 105)
   draw(T.SLASH, [20, 100])

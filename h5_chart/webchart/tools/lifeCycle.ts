@@ -21,7 +21,7 @@ import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../s
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj, DrawPoint, Point } from '../state/records'
 import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../state/toolFacts'
-import { drawOverType, webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { drawOverType, webChart_DrawObjStatus, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 /** How the user ended a drawing that takes any number of points. */
@@ -52,8 +52,10 @@ export function dotToolsPointIsDrawingObj(
 }
 
 function startDrawing(panel: _PanelParam): DrawObj | undefined {
-  if (engine._curDrawingToolType < T.HORIZONTAL_LINE) return undefined
-  const drawing = createNewDrawingObj(engine._curDrawingToolType, panel)
+  const type = engine._curDrawingToolType
+  if (type < T.HORIZONTAL_LINE) return undefined
+  if (factsOf({ type }).needsBars && panel.panel_type !== webChartPanelType.main) return undefined
+  const drawing = createNewDrawingObj(type, panel)
   drawing.belongIndex = panel.firstIndexName
   engine._curDrawingObj = drawing
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_START, drawing)
