@@ -1,0 +1,35 @@
+/** What it takes to keep a changed chart on the device: the charts beside it, full of drawings as they are, must not count. */
+import { afterEach, expect, test, vi } from 'vitest'
+import type { SyncRecord } from '../h5_chart/app/records'
+import { storeCharts } from '../h5_chart/app/stores/storedCharts'
+import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
+import { clearCharts } from '../h5_chart/webchart/testing/fixtures'
+import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
+import { costRatio } from './measure'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  clearCharts()
+})
+
+test('a changed chart beside 50 others takes a small part of writing them all out', () => {
+  // The browser's own part goes with the length of the text.
+  vi.stubGlobal('localStorage', { setItem() {} })
+  const chart = (name: string): SyncRecord => ({
+    name,
+    panelInfo: {},
+    drawList: Array.from({ length: 100 }, () => createNewDrawingObj(webChart_ToolType.SLASH)),
+    sync: false,
+    share: false,
+    updateTime: 0,
+    source: 'APP',
+  })
+  const others = Array.from({ length: 50 }, (_, i) => chart(`chart ${i}`))
+  const changed = chart('changed')
+  const ratio = costRatio(
+    () => storeCharts([{ ...changed }, ...others]),
+    () => void JSON.stringify([changed, ...others]),
+  )
+  console.info(`Saving beside 50 charts: ${ratio.toFixed(2)} times the cost of writing them all out (at most 0.2)`)
+  expect(ratio).toBeLessThanOrEqual(0.2)
+})
