@@ -1,5 +1,6 @@
 /** Every screen, and the taps that open it: `screens.gallery.ts` takes their pictures. A new screen joins with a line. */
 import type { ChartPage } from '../e2e/chartPage'
+import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 
 interface Screen {
   readonly name: string
@@ -12,6 +13,20 @@ const openPalette = ({ page }: ChartPage) => page.locator('.full-toolbar .bar > 
 
 export const screens: readonly Screen[] = [
   { name: 'chart', open: async () => {} },
+  {
+    name: 'legend',
+    open: async ({ page }) => {
+      await page.waitForFunction(() => 'index_trend_ma' in window)
+      await page.evaluate(
+        (codes) => {
+          const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
+          for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
+        },
+        [T.INDEX_TREND_MA, T.INDEX_EXTEND_GMMA, T.INDEX_SHOCK_MACD],
+      )
+      await page.locator('.legend .title').first().tap()
+    },
+  },
   { name: 'chart in the page', more: {}, open: async () => {} },
   {
     name: 'specification',
