@@ -44,9 +44,9 @@ async function chooseTool(group: string, tool: string): Promise<void> {
   await button(tool).tap()
   await expect.poll(toolInHand).toBeDefined()
   await status().getByText(tool).waitFor()
-  // Its sheet has gone down.
-  await button(group).waitFor({ state: 'detached' })
+  await sheetIsDown()
 }
+const sheetIsDown = () => chart.page.locator('.sheet').waitFor({ state: 'detached' })
 const trendline = 9
 
 test('a line is drawn with two taps, undone and redone; with "Stay in Drawing Mode" the next one follows at once', async () => {
@@ -69,6 +69,7 @@ test('a line is drawn with two taps, undone and redone; with "Stay in Drawing Mo
   await button('Stay in Drawing Mode').tap()
   await button('Trendline').tap()
   await status().getByText('0 /2').waitFor()
+  await sheetIsDown()
   for (const y of [420, 470]) {
     await hand.tap({ x: 80, y })
     await hand.tap({ x: 220, y: y + 20 })
@@ -78,4 +79,80 @@ test('a line is drawn with two taps, undone and redone; with "Stay in Drawing Mo
   await status().getByRole('button', { name: 'Cancel' }).tap()
   await status().waitFor({ state: 'detached' })
   expect(await toolInHand()).toBeUndefined()
+})
+
+test('a starred tool stands over the chart at once, is drawn with from there, and is still there after a reload', async () => {
+  await button('Drawing').tap()
+  await button('Shapes').tap()
+  const circle = chart.page.locator('.tool').filter({ hasText: 'Circle' })
+  await circle.getByRole('button', { name: 'Favorites' }).tap()
+  await button('Close').last().tap()
+  const favourite = () => chart.page.locator('.holder').getByRole('button', { name: 'Circle' })
+  await favourite().tap()
+  await status().getByText('Circle').waitFor()
+  await favourite().tap()
+  expect(await toolInHand()).toBeUndefined()
+
+  await chart.page.reload()
+  await chart.openSymbol('5625')
+  await favourite().waitFor()
+})
+
+test('all drawings are locked, hidden, freed by the next one, and removed after a question', async () => {
+  const panel = () =>
+    chart.page.evaluate(() => {
+      const { draw_edit_lock, hide_type } = Object(window).webChartPanelArray[0]
+      return [draw_edit_lock, hide_type]
+    })
+  const draw = async (y: number) => {
+    await chooseTool('Lines', 'Horizontal Line')
+    await hand.tap({ x: 150, y })
+  }
+  await draw(300)
+  await expect.poll(drawings).toEqual([6])
+  await button('Drawing').tap()
+  await button('Lock All').tap()
+  await button('Show').first().tap()
+  expect(await panel()).toEqual([true, 4])
+  await button('Close').last().tap()
+  await draw(400)
+  await expect.poll(drawings).toEqual([6, 6])
+  expect(await panel()).toEqual([false, 0])
+
+  await button('Drawing').tap()
+  await button('Delete').tap()
+  await button('Remove 2 drawings').tap()
+  await button('Delete').last().tap()
+  await expect.poll(drawings).toEqual([])
+  await button('Close').last().tap()
+  await button('Undo').tap()
+  await expect.poll(drawings).toEqual([6, 6])
+})
+
+test('an emoji goes where the next touch is, and a picture from the phone into the middle', async () => {
+  await button('Drawing').tap()
+  await button('Icons').tap()
+  await chart.page.locator('.tool > button').first().tap()
+  await chart.page.locator('.pictures > button').nth(3).tap()
+  await sheetIsDown()
+  await hand.tap({ x: 150, y: 350 })
+  await expect.poll(drawings).toEqual([92])
+
+  await hand.tap({ x: 300, y: 600 })
+  await button('Drawing').tap()
+  await chart.page.locator('.tool > button').first().tap()
+  await button('Recent').waitFor()
+  await button('Image').tap()
+  const picture = await chart.page.screenshot({ clip: { x: 0, y: 0, width: 100, height: 50 } })
+  const done = button('Done')
+  expect(await done.isDisabled()).toBe(true)
+  await chart.page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'note.gif', mimeType: 'image/gif', buffer: picture })
+  await chart.page.getByText('Invalid image format').waitFor()
+  await chart.page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'note.png', mimeType: 'image/png', buffer: picture })
+  await done.tap()
+  await expect.poll(drawings).toEqual([92, 91])
 })

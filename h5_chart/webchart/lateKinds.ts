@@ -10,15 +10,16 @@ import { webChartPanelType } from './vocabulary/enumerations'
 /** Between two attempts, in ms. */
 const retryDelay = 1000
 
-let arrival: Promise<readonly object[]> | undefined
+type Kinds = readonly [indicators: typeof import('./index/all'), tools: typeof import('./tools/all')]
+let arrival: Promise<Kinds> | undefined
 
 /** Gives what the files of the kinds export. Until they have come, everyone waits for the same ones. */
-export function loadKinds(): Promise<readonly object[]> {
+export function loadKinds(): Promise<Kinds> {
   arrival ??= load()
   return arrival
 }
 
-async function load(): Promise<readonly object[]> {
+async function load(): Promise<Kinds> {
   try {
     const files = await Promise.all([import('./index/all'), import('./tools/all')])
     services.lateKinds = undefined

@@ -11,17 +11,22 @@ const saveDelay = 500
 let saving: ReturnType<typeof setTimeout> | undefined
 
 function keepFavourites(codes: number[]): void {
-  const chart = useChartStore()
-  chart.collectDrawList = codes
+  useChartStore().collectDrawList = codes
   clearTimeout(saving)
-  saving = setTimeout(() => {
-    const drawTool = [...chart.collectDrawList]
-    writeStorage('collectDrawList', drawTool)
-    if (!useMainStore().isLogin) return
-    quotesApi.postUserChartConfig({ drawTool }).catch(() => {
-      // They stay on this device; the next change sends them again.
-    })
-  }, saveDelay)
+  saving = setTimeout(save, saveDelay)
+  // The host may take the page away before.
+  addEventListener('pagehide', save)
+}
+
+function save(): void {
+  clearTimeout(saving)
+  removeEventListener('pagehide', save)
+  const drawTool = [...useChartStore().collectDrawList]
+  writeStorage('collectDrawList', drawTool)
+  if (!useMainStore().isLogin) return
+  quotesApi.postUserChartConfig({ drawTool }).catch(() => {
+    // They stay on this device; the next change sends them again.
+  })
 }
 
 /** A new favourite also brings the bar, lying, so that the user sees where it went. */

@@ -7,11 +7,17 @@ import {
   webChart_msgType,
   webChart_ToolType,
 } from '../../webchart/engine'
+import { openSheet } from '../sheets'
 import { useChartStore } from '../stores/chart'
 
-/** Takes a tool; the one in hand is put away. */
+/** Takes a tool; the one in hand is put away. An icon is chosen in a sheet of its own, which gives it to the engine. */
 export function tapTool(tool: number): void {
   const chart = useChartStore()
+  if (tool === webChart_ToolType.ICON) {
+    chart.currentTool = undefined
+    openSheet(() => import('./iconPop.vue'), {})
+    return
+  }
   chart.currentTool = chart.currentTool === tool ? undefined : tool
   chooseTool(chart.currentTool)
 }

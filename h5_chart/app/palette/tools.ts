@@ -110,6 +110,7 @@ export const paletteGroups: readonly PaletteGroup[] = [
     [D.NOTE, 'note'],
     [D.ANCHORED_NOTE, 'anchored-note'],
   ]),
+  group(DrawToolGroup.ICON, 'chart.type_icon', [[D.ICON, 'smile']]),
 ]
 
 const entries = new Map(paletteGroups.flatMap(({ list }) => list).map((entry) => [entry.value, entry]))

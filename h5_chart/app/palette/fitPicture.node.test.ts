@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { fitPicture } from './fitPicture'
+
+test.each([
+  [300, 600, 60, 120],
+  [1000, 200, 180, 36],
+  [100, 100, 100, 100],
+  [400, 130, 180, 58.5],
+])('a picture of %d × %d px lies on the chart with %d × %d px', (naturalWidth, naturalHeight, width, height) => {
+  const fitted = fitPicture(naturalWidth, naturalHeight)
+  expect(fitted.width).toBeCloseTo(width)
+  expect(fitted.height).toBeCloseTo(height)
+})
