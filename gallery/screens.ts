@@ -67,6 +67,11 @@ export const screens: readonly Screen[] = [
     },
   },
   { name: 'more features', open: ({ page }) => page.locator('.full-toolbar .bar > button').last().tap() },
+  { name: 'jump', open: (chart) => openFeature(chart, '.keys .key') },
+  { name: 'time zone', open: (chart) => openFeature(chart, 'button.row', 1) },
+  { name: 'settings', open: openSettings },
+  { name: 'one setting', open: (chart) => openSettings(chart, 2) },
+  { name: 'theme', open: (chart) => openSettings(chart, 6) },
   { name: 'saved charts', open: openSearch },
   {
     name: 'symbols',
@@ -81,4 +86,15 @@ export const screens: readonly Screen[] = [
 async function openSearch({ page }: ChartPage): Promise<void> {
   await page.locator('.full-toolbar .symbol').tap()
   await page.locator('.sheet .tabs > button').nth(3).waitFor()
+}
+
+/** A button of the more-features menu, by its place. */
+async function openFeature({ page }: ChartPage, kind: string, place = 0): Promise<void> {
+  await page.locator('.full-toolbar .bar > button').last().tap()
+  await page.locator(`.sheet ${kind}`).nth(place).tap()
+}
+
+async function openSettings(chart: ChartPage, row?: number): Promise<void> {
+  await openFeature(chart, 'button.row', 2)
+  if (row !== undefined) await chart.page.locator('.sheet').last().locator('button.row').nth(row).tap()
 }

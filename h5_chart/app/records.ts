@@ -88,6 +88,8 @@ export type Stock = Partial<TickRecord> & {
   dst?: boolean
   quotesCrossDay?: number
   spreadVal?: number
+  /** 1 and 3: prices can be adjusted. */
+  exType?: number
   price52WeekHigh?: number | string
   price52WeekLow?: number | string
 } & ContractTerms

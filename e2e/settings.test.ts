@@ -1,0 +1,60 @@
+/** The chart's settings under a trader's thumb: each holds at once, and can be undone. */
+import type { Browser } from 'playwright'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+
+let browser: Browser
+let standin: Standin
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+test('a habit, a switch and a theme change the chart, and undo takes each back', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  const panel = () =>
+    page.evaluate(() => {
+      const [{ coodGrid_visibility: grid, _themeOption: theme }] = Object(window).webChartPanelArray
+      return { grid, background: theme.backgroundColor, theme: theme.type }
+    })
+  const undo = () =>
+    page.evaluate(() => Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]))
+  const ohlc = async () => (await chart.store<{ setting: { ohlcDisplay: number } }>('chart')).setting.ohlcDisplay
+  const back = () => page.getByRole('button', { name: 'Close' }).last().tap()
+  const before = await panel()
+
+  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByText('Settings', { exact: true }).tap()
+  await page.getByText('OHLC', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Floating Window' }).tap()
+  await expect.poll(ohlc).toBe(3)
+  await back()
+  await page.getByRole('switch', { name: 'Show Grid Lines' }).tap()
+  await expect.poll(panel).toMatchObject({ grid: !before.grid })
+
+  await page.getByText('Theme and Colors').tap()
+  await page.getByText('Chart Theme').tap()
+  await page.getByRole('button', { name: 'Green & Black' }).tap()
+  await expect.poll(panel).toMatchObject({ theme: 2, background: '#111214' })
+  await back()
+  await page.locator('.sheet').first().waitFor()
+  await back()
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+
+  await undo()
+  await expect.poll(panel).toMatchObject({ theme: before.theme, background: before.background })
+  await undo()
+  await expect.poll(panel).toEqual(before)
+  await undo()
+  await expect.poll(ohlc).toBe(1)
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})

@@ -1,0 +1,124 @@
+/** The trader's chart habits: what can be chosen for each, how the choice looks, and what it does. */
+import {
+  engine,
+  HISTORY_EVENTS,
+  webChart_GetPanelParamByName,
+  webChart_LayoutPanel,
+  webChart_OperateHabit,
+  webChart_refresh_now,
+  webchart_history_center,
+} from '../../webchart/engine'
+import { eventBus } from '../eventBus'
+import type { ChartSettings } from '../records'
+import { useChartStore } from '../stores/chart'
+import { mainPanelHeights } from '../tables/chartSettings'
+
+export interface Habit {
+  /** Text keys. */
+  readonly title: string
+  readonly tips?: readonly string[]
+  /** In the order of their values. A picture's name follows that of the habit. */
+  readonly options: readonly {
+    readonly value: number
+    readonly label: string
+    readonly picture: string
+    readonly tip?: string
+  }[]
+  current(): number
+  apply(value: number): void
+  /** How undo knows it. */
+  readonly step?: 'HABIT_SETTING_CHANGE' | 'CHANGE_REINSTATEMENT_RIGHT'
+}
+
+const stored = (key: keyof ChartSettings, then?: (value: number) => void): Pick<Habit, 'current' | 'apply'> => ({
+  current: () => Number(useChartStore().setting[key]),
+  apply(value) {
+    useChartStore().modifyChartSetting({ [key]: value })
+    then?.(value)
+  },
+})
+
+export const habits = {
+  adjustment: {
+    title: 'chart.fuquanType',
+    options: [
+      { value: 0, label: 'chart.norestoration', picture: 'adjustment_none' },
+      { value: 1, label: 'chart.beforrestoration', picture: 'adjustment_forward' },
+    ],
+    tips: ['chart.adjustmentTips1', 'chart.adjustmentTips2', 'chart.adjustmentTips3'],
+    current: () => useChartStore().panelData.adjustment,
+    apply: (value) => eventBus.emit('changeAdjustment', value),
+    step: 'CHANGE_REINSTATEMENT_RIGHT',
+  },
+  kLineTime: {
+    title: 'chart.kLineTime',
+    options: [
+      { value: 1, label: 'chart.startTime', picture: 'kLineTime', tip: 'chart.startTimeTips' },
+      { value: 2, label: 'chart.endTime', picture: 'kLineTime', tip: 'chart.endTimeTips' },
+    ],
+    ...stored('kLineTime', (value) => {
+      webChart_OperateHabit.kLineTime = value
+      webChart_refresh_now()
+    }),
+  },
+  ohlcDisplay: {
+    title: 'chart.ohlc',
+    options: [
+      { value: 1, label: 'chart.singleLine', picture: 'ohlc_single', tip: 'chart.singleLineTips' },
+      { value: 2, label: 'chart.multipleLine', picture: 'ohlc_multiple', tip: 'chart.multipleLineTips' },
+      { value: 3, label: 'chart.floatShow', picture: 'ohlc_float', tip: 'chart.floatShowTips' },
+    ],
+    ...stored('ohlcDisplay'),
+  },
+  indDataDisplay: {
+    title: 'chart.indexData',
+    options: [
+      { value: 1, label: 'chart.needShow', picture: 'indicatorsData_need', tip: 'chart.needShowTips' },
+      { value: 2, label: 'chart.alwaysShow', picture: 'indicatorsData_always', tip: 'chart.alwaysShowTips' },
+    ],
+    ...stored('indDataDisplay'),
+  },
+  periodChange: {
+    title: 'chart.Duringcycleswitching',
+    options: [
+      { value: 1, label: 'chart.fixedToNewLine', picture: 'periodChange_new' },
+      { value: 2, label: 'chart.fixedToprevLine', picture: 'periodChange_last' },
+      { value: 3, label: 'chart.fixedToLeftLine', picture: 'periodChange_left' },
+    ],
+    ...stored('periodChange'),
+  },
+  chartHeightLevel: {
+    title: 'chart.chartHeight',
+    options: mainPanelHeights.map((_, i) => ({
+      value: i + 1,
+      label: String(i + 1),
+      picture: `chartHeight_${i + 1}`,
+    })),
+    tips: ['chart.chartHeightTips'],
+    ...stored('chartHeightLevel', (level) => {
+      engine.webChart_mainPanelH = mainPanelHeights[level - 1]
+      const panel = webChart_GetPanelParamByName(useChartStore().panelName)
+      if (panel) webChart_LayoutPanel(panel, true)
+    }),
+  },
+} as const satisfies Readonly<Record<string, Habit>>
+
+export type HabitName = keyof typeof habits
+
+/** Another choice, as a step for undo, which calls this again without recording. */
+export function chooseHabit(name: HabitName, value: number): void {
+  const habit: Habit = habits[name]
+  const from = habit.current()
+  if (value === from) return
+  const panel = webChart_GetPanelParamByName(useChartStore().panelName)
+  const fn = (wanted: number) => habit.apply(wanted)
+  const step = HISTORY_EVENTS[habit.step ?? 'HABIT_SETTING_CHANGE']
+  if (panel) webchart_history_center.set(panel.name, undefined, step, { fn, from, to: value })
+  habit.apply(value)
+}
+
+/** The label of what is chosen, as a text key. */
+export const habitLabel = (name: HabitName): string | undefined => {
+  const habit: Habit = habits[name]
+  return habit.options.find(({ value }) => value === habit.current())?.label
+}
