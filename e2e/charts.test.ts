@@ -33,6 +33,11 @@ afterAll(() => browser.close())
 
 const tap = (selector: string, hasText?: string) => chart.page.locator(selector, { hasText }).first().tap()
 
+async function openFeature(name: string): Promise<void> {
+  await chart.page.getByLabel('More').tap()
+  await tap('.sheet .key', name)
+}
+
 /** A horizontal line, for which one tap is enough. */
 async function drawLine(y: number): Promise<void> {
   await chart.page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
@@ -115,10 +120,7 @@ test('a template brings indicators and lines to another symbol, in one step that
   const drawn = ['307 1', 'line 0 true', 'line 1 true']
   expect(await layout()).toEqual(drawn)
 
-  const openTemplates = async () => {
-    await chart.page.getByLabel('More').tap()
-    await tap('.sheet .key', 'Templates')
-  }
+  const openTemplates = () => openFeature('Templates')
   await openTemplates()
   await tap('.sheet-foot button', 'Save as Template')
   await chart.page.locator('.sheet textarea').fill(' <b>Swing</b> ')
@@ -152,4 +154,33 @@ test('a template brings indicators and lines to another symbol, in one step that
   expect(await chart.page.locator('.van-dialog__message').textContent()).toContain('"<b>Swing</b>"')
   await tap('.van-dialog__confirm')
   await expect.poll(() => chart.page.locator('.sheet .entry', { hasText: 'Swing' }).count()).toBe(0)
+})
+
+test('a chart is shared under a link of its own, with a preview, and saved as a picture', async () => {
+  await chart.page.evaluate(() => {
+    Object.assign(window, { native: { saveImage: (json: string) => Object.assign(window, { saved: json }) } })
+  })
+  await openFeature('Share Chart')
+  const copy = chart.page.getByRole('button', { name: 'Copy the Link' })
+  expect(await copy.isDisabled()).toBe(true)
+  await chart.page.getByRole('switch').tap()
+  await expect.poll(() => copy.isDisabled()).toBe(false)
+  const link = (await chart.page.locator('.sheet .link').textContent())!
+  const { shareId } = (await chart.store<{ panelData: { shareId: string } }>('chart')).panelData
+  expect(link).toContain(`/en/traders/chart/${users[0].uid}?sid=${shareId}`)
+  const preview = chart.page.waitForRequest((request) => request.url().includes('postImgUrlByShareId'))
+  await copy.tap()
+  expect((await preview).postDataJSON()).toMatchObject({ shareId, imgUrl: expect.stringContaining('.png') })
+
+  await openFeature('Screenshot')
+  await chart.page.waitForFunction(() => 'saved' in window)
+  const size = await chart.page.evaluate(async () => {
+    const picture = new Image()
+    picture.src = JSON.parse(Object(window).saved).base64
+    await picture.decode()
+    return [picture.width, picture.height]
+  })
+  const { width, height } = (await chart.page.locator('#chartDetail').boundingBox())!
+  expect(size[0]).toBe(390 * 3)
+  expect(size[1]).toBeCloseTo((112 + 48 + (350 / width) * height + 20) * 3, -1)
 })

@@ -19,6 +19,14 @@ const endings = [
   'ORDER_KEY',
   'ORDER_IV',
   'EVENT_LIST_PATH',
+  'SHARE_LINK_BASE',
+  'SHARE_SLOGAN',
+  'BRAND_LOGO',
+  'BRAND_HEADER',
+  'OWN_APP_LOGO',
+  'OWN_APP_HEADER',
+  'AVATAR',
+  'AVATAR_DARK',
   'CONSOLE_SHOW_CODE',
   'CONSOLE_HIDE_CODE',
   'CONSOLE_STATE_CODE',
@@ -28,6 +36,7 @@ const endings = [
 const mayBeEmpty: readonly string[] = [
   'UPLOAD_API',
   'IMAGE_HOST',
+  'SHARE_SLOGAN',
   'CONSOLE_SHOW_CODE',
   'CONSOLE_HIDE_CODE',
   'CONSOLE_STATE_CODE',
@@ -57,6 +66,16 @@ export interface Settings {
   readonly orderIv: string
   /** Where the quotes service lists the events behind a marker. */
   readonly eventListPath: string
+  /** The web site that shows shared charts. */
+  readonly shareLinkBase: string
+  /** What stands on a picture of the chart: a line, the pictures of the usual apps and of the platform's own, and a face for users without one. */
+  readonly shareSlogan: string
+  readonly brandLogo: string
+  readonly brandHeader: string
+  readonly ownAppLogo: string
+  readonly ownAppHeader: string
+  readonly avatar: string
+  readonly avatarDark: string
   /** What a tester types to see the page's own console, to hide it, and to write the state of the stores into it. */
   readonly consoleShowCode: string
   readonly consoleHideCode: string
@@ -88,6 +107,14 @@ export function settingsOf(mode: Mode, values: Values = import.meta.env): Settin
     orderKey: read('ORDER_KEY'),
     orderIv: read('ORDER_IV'),
     eventListPath: read('EVENT_LIST_PATH'),
+    shareLinkBase: read('SHARE_LINK_BASE'),
+    shareSlogan: read('SHARE_SLOGAN') || 'Lowest spreads and commissions',
+    brandLogo: read('BRAND_LOGO'),
+    brandHeader: read('BRAND_HEADER'),
+    ownAppLogo: read('OWN_APP_LOGO'),
+    ownAppHeader: read('OWN_APP_HEADER'),
+    avatar: read('AVATAR'),
+    avatarDark: read('AVATAR_DARK'),
     consoleShowCode: read('CONSOLE_SHOW_CODE'),
     consoleHideCode: read('CONSOLE_HIDE_CODE'),
     consoleStateCode: read('CONSOLE_STATE_CODE'),

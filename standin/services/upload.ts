@@ -1,7 +1,8 @@
-/** Takes the pictures that users share, and serves them under "/img/". */
+/** Takes the pictures that users share, and serves them under "/img/", beside those of the brand. */
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Refusal } from '../refusal'
+import { brandPictures } from './brandPictures'
 
 const mediaTypes: Readonly<Record<string, string>> = {
   png: 'image/png',
@@ -57,6 +58,8 @@ export class Pictures {
 
   async find(path: string): Promise<{ type: string; content: Buffer } | undefined> {
     const name = path.replace(/^\/img\//, '')
+    const brand = brandPictures[name]
+    if (brand) return { type: 'image/svg+xml', content: Buffer.from(brand) }
     const [, ending] = pictureName.exec(name) ?? []
     if (!ending) return undefined
     const content = this.folder

@@ -43,6 +43,7 @@ export const icons = {
   jump: line('M4 12h11M11 8l4 4-4 4M19 5v14'),
   measure: line('M4 15L15 4l5 5L9 20zM8 11l2 2M11 8l2.5 2.5M5.5 13.5L7 15'),
   image: line('M4 7.5h4L9.5 5h5L16 7.5h4V19H4zM12 16a3 3 0 100-6 3 3 0 000 6z'),
+  share: line('M12 15V4M8 7.5L12 4l4 3.5M8.5 10.5H6v9h12v-9h-2.5'),
   'line-style-candle': line('M8 4v3M8 15v4M5.5 7h5v8h-5zM16 6v4M16 16v4M13.5 10h5v6h-5z'),
   'line-style-columnar': line('M8 5v14M5 9h3M8 15h3M16 5v14M13 8h3M16 13h3'),
   'line-style-broken': line('M4 16l5-6 4 4 7-8'),

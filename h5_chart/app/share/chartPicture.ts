@@ -1,0 +1,50 @@
+/** Paints the chart on show, with the legend over it, into one canvas. */
+import html2canvas from 'html2canvas-pro'
+import { webChart_GetPanelParamByName, webChartPanelType } from '../../webchart/engine'
+import { useChartStore } from '../stores/chart'
+
+/** The painter works on a copy of the page, whose styles may still be loading. */
+const hasStyles = (page: Document) =>
+  Promise.all(
+    Array.from(page.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]'), (link) =>
+      link.sheet
+        ? undefined
+        : new Promise((resolve) => {
+            link.onload = resolve
+            link.onerror = resolve
+          }),
+    ),
+  )
+
+/** The page over the chart. The engine's canvases are sharper than a copy of them, so they are left out here. */
+const paintLegend = (screen: HTMLElement, scale: number) =>
+  html2canvas(screen, {
+    scale,
+    useCORS: true,
+    logging: false,
+    backgroundColor: null,
+    ignoreElements: ({ parentElement }) => parentElement?.id === 'web-chart-container',
+    onclone: async (page, copy) => {
+      Object.assign(copy.style, { whiteSpace: 'nowrap', overflow: 'hidden', textOverflow: 'ellipsis' })
+      await hasStyles(page)
+    },
+  })
+
+export async function chartPicture(): Promise<HTMLCanvasElement> {
+  const screen = document.getElementById('chartDetail')
+  const main = webChart_GetPanelParamByName(useChartStore().panelName)
+  const canvas = document.createElement('canvas')
+  const ctx = canvas.getContext('2d')
+  if (!screen || !main || !ctx) throw new Error('There is no chart to paint.')
+  const ratio = main.offscreenCanvas.width / main.width
+  canvas.width = Math.round(screen.offsetWidth * ratio)
+  canvas.height = Math.round(screen.offsetHeight * ratio)
+  ctx.fillStyle = main._themeOption.backgroundColor
+  ctx.fillRect(0, 0, canvas.width, canvas.height)
+  // Indicators with a price axis of their own lie over the bars, see-through.
+  const isBelow = ({ panel_type }: typeof main) => panel_type === webChartPanelType.w_child
+  const panels = [main, ...main.child.filter((child) => !isBelow(child)), ...main.child.filter(isBelow)]
+  for (const { offscreenCanvas, x, y } of panels) ctx.drawImage(offscreenCanvas, x * ratio, y * ratio)
+  ctx.drawImage(await paintLegend(screen, ratio), 0, 0)
+  return canvas
+}

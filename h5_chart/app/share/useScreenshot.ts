@@ -1,0 +1,43 @@
+/** Saves a picture of the chart to the phone. */
+import { env } from '../../env'
+import { eventBus } from '../eventBus'
+import { callNative } from '../host/bridge'
+import { closeToast, showToast } from '../host/kit'
+import { t } from '../locales/translator'
+import { chartPicture } from './chartPicture'
+import { sharePicture } from './sharePicture'
+
+/** By then the legend shows itself as it looks in a picture. */
+const legendDelay = 50
+const toastTime = 600
+
+async function paintChart(): Promise<HTMLCanvasElement> {
+  eventBus.emit('screenShots', true)
+  try {
+    await new Promise((resolve) => setTimeout(resolve, legendDelay))
+    return await chartPicture()
+  } finally {
+    eventBus.emit('screenShots', false)
+  }
+}
+
+/** Without a host around the page, it goes to the browser's downloads. */
+function save(base64: string): void {
+  if (env.mode !== 'dev') callNative('saveImage', { base64 })
+  else Object.assign(document.createElement('a'), { href: base64, download: 'chart.png' }).click()
+}
+
+async function screenshots(): Promise<void> {
+  await showToast({ type: 'loading', message: t('chart.imgGenerate'), duration: 0, forbidClick: true })
+  try {
+    const picture = await sharePicture(await paintChart())
+    save(picture.toDataURL('image/png'))
+  } catch (error) {
+    console.error(error)
+    closeToast(true)
+    return
+  }
+  showToast({ type: 'success', message: t('chart.saveSuccess'), duration: toastTime })
+}
+
+export const useScreenshot = () => ({ screenshots })
