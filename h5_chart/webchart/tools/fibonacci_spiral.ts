@@ -17,6 +17,8 @@ interface SpiralOptions {
 
 /** The first radius is the distance between the points divided by this. */
 const unitsBetweenPoints = 4.9
+/** px; an arc of such a radius has left every screen, and a damaged drawing may ask for any number of them. */
+const largestRadius = 1e6
 
 /** The arcs from the inside out. Each begins where the one before it ended, the first at the first point. */
 export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwise }: SpiralOptions): Arc[] {
@@ -26,7 +28,7 @@ export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwis
   let start = p1
   let startAngle = Math.atan2(p2.y - p1.y, p2.x - p1.x)
   let [smaller, r] = [unit, unit]
-  for (let i = 0; i <= maxSegments; i++) {
+  for (let i = 0; i <= maxSegments && r < largestRadius; i++) {
     const endAngle = startAngle + turn
     const [x, y] = [start.x - r * Math.cos(startAngle), start.y - r * Math.sin(startAngle)]
     arcs.push({ x, y, r, startAngle, endAngle, angleState: isClockwise })
