@@ -37,12 +37,13 @@ test('a symbol that came back in a tunnel is live once the network is back', asy
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   await expect.poll(shownSymbol, { timeout: 10_000 }).toBe(yen)
   await chart.hasBars()
-  standin.control.offline({ ms: 1500 })
+  standin.control.offline({ ms: 60_000 })
   await chart.page.evaluate(() => {
     const { webchart_history_center, webChartPanelArray } = Object(window)
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
   await chart.page.getByText('Please try again').waitFor()
+  standin.control.calm()
   await chart.hasBars()
   expect(await shownSymbol()).toBe(gold)
   const [, , , , price] = (await chart.bars())[0]
@@ -135,9 +136,11 @@ test('an answer that never comes is told, and a retry brings the bars', async ()
 })
 
 test('a chart that could not be loaded loads by itself once the network is back', async () => {
-  standin.control.offline({ ms: 3000 })
+  await chart.hasBars(500)
+  standin.control.offline({ ms: 60_000 })
   await chart.choosePeriod('M5')
   await chart.page.getByText('Please try again').waitFor()
+  standin.control.calm()
   await chart.hasBars(500)
   await chart.expectMarketBars(0, 5)
   expect(await chart.page.locator('.no-data').count()).toBe(0)
@@ -170,4 +173,18 @@ test('a phone whose clock is behind has the newest bars', async () => {
   await chart.hasBars(500)
   await chart.choosePeriod('M1')
   await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String)).toBe(true)
+})
+
+test('a live chart stays when nothing is heard of another account’s terms, and they come later', async () => {
+  const [{ uid, token, accounts }] = users
+  const [{ id, bindId, token: orvToken }] = accounts
+  await chart.hasBars(500)
+  await chart.page.route(/trade\/symbol/, (route) => route.abort(), { times: 1 })
+  const answered = chart.page.waitForResponse(/trade\/symbol/)
+  await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
+  await chart.page.waitForRequest(/trade\/symbol/)
+  await chart.page.waitForTimeout(300)
+  expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
+  expect(await chart.page.locator('.no-data').count()).toBe(0)
+  expect((await answered).ok()).toBe(true)
 })

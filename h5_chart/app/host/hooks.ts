@@ -13,7 +13,9 @@ import {
   webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
+import { retryDelay } from '../chart/retries'
 import { eventBus } from '../eventBus'
+import { isUnanswered } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
 import type { Stock } from '../records'
 import { isPlainRecord, omitKeys } from '../storage'
@@ -90,17 +92,27 @@ export function installNativeHooks(): void {
     delete_all_order_list()
   }
 
+  /** Every account has terms of its own for the symbol. */
+  async function loadTerms(failures = 0): Promise<void> {
+    const { acctId } = main
+    try {
+      await variety.getSymbolData()
+    } catch (error) {
+      // A refusal shows on the chart.
+      if (!isUnanswered(error)) return
+      setTimeout(() => {
+        if (main.acctId === acctId && variety.stock.symbolId) loadTerms(failures + 1)
+      }, retryDelay(failures))
+    }
+  }
+
   function bindAccount({ acctId, bindId, orvToken }: Account): void {
     if (!isId(acctId) || !isId(bindId) || !isText(orvToken)) return
     const socket = quoteSocket()
     if (orvToken !== main.orvToken) socket.updateOrvToken(orvToken)
     Object.assign(main, { orvToken, acctId, bindId })
     variety.subscribeTicks()
-    if (variety.stock.symbolId) {
-      variety.getSymbolData().catch(() => {
-        // The chart shows the picture for it.
-      })
-    }
+    if (variety.stock.symbolId) loadTerms()
     delete_all_order_list()
     redrawChart()
     main.getAccountInfo()

@@ -6,6 +6,7 @@ import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
 import {
   getTimezoneOffset,
+  panelPointsMap,
   type StockDetail,
   set_webchart_panel_newPriceData,
   set_webchart_stock_detail_msg,
@@ -22,7 +23,7 @@ import { callNative } from '../host/bridge'
 import { delDialog } from '../host/dialogs'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
-import { type ApiError, isCancelled } from '../net/client'
+import { type ApiError, isCancelled, isUnanswered } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { quotesApi } from '../net/quotesApi'
 import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
@@ -198,9 +199,12 @@ export const useVarietyStore = defineStore('variety', {
       return answer
     },
 
-    showSymbolFailure({ subCode }: ApiError): void {
+    showSymbolFailure(error: ApiError): void {
       const chart = useChartStore()
-      const kind = subCode === unsupportedSymbol ? NoData.unsupported : NoData.loadFailed
+      const bars = panelPointsMap[chart.panelName ?? ''] ?? []
+      // A chart that has its pages is right without an answer, which may only have been about another account's terms.
+      if (isUnanswered(error) && chart.panelData.initLoaded && bars.length > 0) return
+      const kind = error.subCode === unsupportedSymbol ? NoData.unsupported : NoData.loadFailed
       if (kind === NoData.unsupported) chart.notSupport = true
       if (!chart.panelName) return
       webChart_ClearPointsInPanel(chart.panelName)
