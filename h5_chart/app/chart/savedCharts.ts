@@ -17,6 +17,7 @@ import { quotesApi } from '../net/quotesApi'
 import type { PushedChart, Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
+import { readableCharts } from '../stores/storedCharts'
 import { DeleteKind } from '../tables/chartSettings'
 
 interface ChartChanges {
@@ -92,8 +93,9 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   function updateChart(data: PushedChart | SyncRecord[]): void {
     const list = [...chart.panelList]
     if (Array.isArray(data)) {
-      chart.setPanelList(newestFirst(data))
-      const open = data.find(({ name }) => name === chart.panelName)
+      const charts = readableCharts(data)
+      chart.setPanelList(newestFirst(charts))
+      const open = charts.find(({ name }) => name === chart.panelName)
       if (open) applyRecord(open)
       return
     }
@@ -120,7 +122,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
         if (main.uid !== uid) return
         isAnswered = true
         chart.chartSync = Boolean(answer?.enabled)
-        if (chart.chartSync) list = answer.userSyncLineList ?? []
+        if (chart.chartSync) list = readableCharts(answer.userSyncLineList)
       } catch {
         // The charts of this device serve until the server answers.
       }

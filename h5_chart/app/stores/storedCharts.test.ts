@@ -9,7 +9,7 @@ afterEach(() => {
 
 test('on a full device every stored chart stays, and a change goes in that has room', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const chart = (name: string, size: number) => ({ name, source: 'x'.repeat(size) }) as SyncRecord
+  const chart = (name: string, size: number) => ({ name, panelInfo: {}, source: 'x'.repeat(size) }) as SyncRecord
   const stored = () => readStoredCharts().map(({ name, source }) => [name, source.length])
   const million = 1_000_000
   const [a, b, c] = [chart('a', 2 * million), chart('b', 2 * million), chart('c', 3 * million)]
@@ -26,4 +26,15 @@ test('on a full device every stored chart stays, and a change goes in that has r
     ['a', grown.source.length],
     ['b', b.source.length],
   ])
+})
+
+test('damaged records are left out of the stored charts, so that the others can be opened', () => {
+  const whole = { name: 'a', panelInfo: { period: 'M5' } }
+  for (const [stored, shown] of [
+    [[null, 'x', { name: 'b' }, { name: 'c', panelInfo: null }, whole], [whole]],
+    [{ a: whole }, []],
+  ]) {
+    localStorage.setItem('localChartList', JSON.stringify(stored))
+    expect(readStoredCharts()).toEqual(shown)
+  }
 })

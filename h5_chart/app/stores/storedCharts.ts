@@ -3,7 +3,7 @@
  * then what is stored stays, and a new change goes in as long as there is room for it.
  */
 import type { SyncRecord } from '../records'
-import { readStorage, writeStorage } from '../storage'
+import { isPlainRecord, readStorage, writeStorage } from '../storage'
 
 const key = 'localChartList'
 
@@ -18,10 +18,11 @@ function textOf(record: SyncRecord): string {
 
 const write = (list: readonly SyncRecord[]): boolean => writeStorage(key, `[${list.map(textOf).join()}]`)
 
-export function readStoredCharts(): SyncRecord[] {
-  const stored = readStorage(key)
-  return Array.isArray(stored) ? stored : []
-}
+/** The charts of a list that can be shown: other devices and older versions have written to it, too. */
+export const readableCharts = (list: unknown): SyncRecord[] =>
+  Array.isArray(list) ? list.filter((record) => isPlainRecord(record) && isPlainRecord(record.panelInfo)) : []
+
+export const readStoredCharts = (): SyncRecord[] => readableCharts(readStorage(key))
 
 /** Newest first. False when there was no room for the newest. */
 export function storeCharts(list: readonly SyncRecord[]): boolean {
