@@ -234,7 +234,10 @@ export const useChartStore = defineStore('chart', {
         const stored = readStorage('userPeriodList')
         if (Array.isArray(stored)) list = stored
       }
-      const known = list.filter((period) => periodUnits.some(({ value }) => value === period.peiod))
+      // A damaged entry would cost the user the whole list.
+      const known = list.filter(
+        (period) => Number(period?.periodNum) > 0 && periodUnits.some(({ value }) => value === period.peiod),
+      )
       const missing = defaultPeriods.filter(
         (period) => !period.delete && !known.some((other) => isSamePeriod(period, other)),
       )
