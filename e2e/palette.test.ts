@@ -81,6 +81,29 @@ test('a line is drawn with two taps, undone and redone; with "Stay in Drawing Mo
   expect(await toolInHand()).toBeUndefined()
 })
 
+test('a drawing of any number of points ends with the tick; a single point leaves nothing', async () => {
+  const tick = () => status().getByRole('button', { name: 'Done' }).tap()
+  const corners = [
+    { x: 80, y: 300 },
+    { x: 200, y: 340 },
+    { x: 120, y: 420 },
+  ]
+  await chooseTool('Shapes', 'Polyline')
+  await hand.tap(corners[0])
+  await tick()
+  await status().waitFor({ state: 'detached' })
+  expect(await drawings()).toEqual([])
+
+  await chooseTool('Shapes', 'Polyline')
+  for (const corner of corners) await hand.tap(corner)
+  await tick()
+  await expect.poll(drawings).toEqual([70])
+  const points = await chart.page.evaluate(
+    () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 70).points.length,
+  )
+  expect(points).toBe(corners.length)
+})
+
 test('a starred tool stands over the chart at once, is drawn with from there, and is still there after a reload', async () => {
   await button('Drawing').tap()
   await button('Shapes').tap()

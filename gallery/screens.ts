@@ -11,6 +11,12 @@ interface Screen {
 
 const openPalette = ({ page }: ChartPage) => page.locator('.full-toolbar .bar > button').nth(1).tap()
 
+const openIcons = async (chart: ChartPage) => {
+  await openPalette(chart)
+  await chart.page.locator('.groups > button').last().tap()
+  await chart.page.locator('.tool > button').first().tap()
+}
+
 export const screens: readonly Screen[] = [
   { name: 'chart', open: async () => {} },
   {
@@ -53,6 +59,14 @@ export const screens: readonly Screen[] = [
     open: async (chart) => {
       await openPalette(chart)
       await chart.page.locator('.groups > button').nth(5).tap()
+    },
+  },
+  { name: 'icons', open: openIcons },
+  {
+    name: 'picture for the chart',
+    open: async (chart) => {
+      await openIcons(chart)
+      await chart.page.locator('.sheet-action').tap()
     },
   },
   {
