@@ -154,6 +154,12 @@ test('a template brings indicators and lines to another symbol, in one step that
   expect(await chart.page.locator('.van-dialog__message').textContent()).toContain('"<b>Swing</b>"')
   await tap('.van-dialog__confirm')
   await expect.poll(() => chart.page.locator('.sheet .entry', { hasText: 'Swing' }).count()).toBe(0)
+
+  const barWidth = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].wItem)
+  const width = await barWidth()
+  await tap('.sheet .entry button', 'Trend')
+  await expect.poll(layout).toEqual(['203 0', '208 0', '307 1'])
+  expect(await barWidth()).toBe(width)
 })
 
 test('a chart is shared under a link of its own, with a preview, and saved as a picture', async () => {

@@ -28,7 +28,7 @@ import type { ChartTemplate, TemplateIndicator } from '../records'
 import { useChartStore } from '../stores/chart'
 import { DeleteKind } from '../tables/chartSettings'
 
-type Look = ChartTemplate['panelInfo']
+type Look = NonNullable<ChartTemplate['panelInfo']>
 
 /** The chart on show as a template. Its own volume bars belong to every chart, and drawings to the symbol they were made on. */
 export function templateOf({ name: panelName, stock }: _PanelParam, name: string): ChartTemplate {
@@ -95,12 +95,10 @@ function replaceObjects(objects: readonly DrawObj[], look: Look, record = true):
     const changes = { removeAllRecord, fn, fnData: [], panelOptionDiff }
     webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
   }
-  if (look) {
-    // The newest bars keep their place while the width of a bar changes.
-    webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: look.rateLevel })
-    Object.assign(panel, _webchart_obj_copy(look, true))
-    set_webchartBackground_logoColor_textColor(panel)
-  }
+  // The newest bars keep their place while the width of a bar changes.
+  if (look.rateLevel !== undefined) webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: look.rateLevel })
+  Object.assign(panel, _webchart_obj_copy(look, true))
+  set_webchartBackground_logoColor_textColor(panel)
   webChart_InitDraw(objects, panel.name, true)
   pageHooks.webChart_create_boundaryLine?.()
   engine.need_refresh = true
