@@ -38,7 +38,7 @@ export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
   obj.points = (obj.points ?? []).filter(Boolean)
   obj.strandOption ??= {}
   const options = isDrawType(obj) ? _webchart_obj_copy(webChart_DrawToolOptionsDefault[obj.type], true) : {}
-  for (const [option, value] of Object.entries(options ?? {})) obj[option] ??= value
+  for (const [option, value] of Object.entries(options ?? {})) if (obj[option] === undefined) obj[option] = value
   settle(obj)
   compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {
