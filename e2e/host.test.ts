@@ -97,11 +97,11 @@ test('what a host gets wrong is refused with a word in the log, and the chart st
   expect(await height()).toBeGreaterThan(200)
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
 
-  await chart.call(
-    'openChart',
-    JSON.stringify({ ...standin.control.stock({ symbolId: gold }), symbolId: Number(gold) }),
-  )
+  const numbers = { symbolId: Number(gold), symbolCode: 600519 }
+  await chart.call('openChart', JSON.stringify({ ...standin.control.stock({ symbolId: gold }), ...numbers }))
   await chart.hasBars(500)
+  await chart.call('modifyOptional', JSON.stringify({ symbolId: Number(gold), selected: 1 }))
+  expect(await chart.store('variety')).toMatchObject({ stock: { selected: 1 } })
   const [, , , , price] = (await chart.bars())[0]
   await expect.poll(async () => (await chart.bars())[0][4]).not.toBe(price)
   expect(chart.errors).toEqual([])

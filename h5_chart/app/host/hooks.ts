@@ -206,7 +206,7 @@ export function installNativeHooks(): void {
     modifyOptional(json: string): void {
       logWithTime('修改自选', json)
       const { symbolId, selected } = recordIn<Pick<Stock, 'symbolId' | 'selected'>>(json)
-      if (symbolId === variety.stock.symbolId) variety.stock.selected = selected
+      if (String(symbolId) === variety.stock.symbolId) variety.stock.selected = selected
     },
 
     updateUserInfo(): void {
