@@ -155,7 +155,7 @@ test('all drawings are locked, hidden, freed by the next one, and removed after 
 test('an emoji goes where the next touch is, and a picture from the phone into the middle', async () => {
   await button('Drawing').tap()
   await button('Icons').tap()
-  await chart.page.locator('.tool > button').first().tap()
+  await chart.page.locator('.side-row > button').first().tap()
   await chart.page.locator('.pictures > button').nth(3).tap()
   await sheetIsDown()
   await hand.tap({ x: 150, y: 350 })
@@ -163,7 +163,7 @@ test('an emoji goes where the next touch is, and a picture from the phone into t
 
   await hand.tap({ x: 300, y: 600 })
   await button('Drawing').tap()
-  await chart.page.locator('.tool > button').first().tap()
+  await chart.page.locator('.side-row > button').first().tap()
   await button('Recent').waitFor()
   await button('Image').tap()
   const picture = await chart.page.screenshot({ clip: { x: 0, y: 0, width: 100, height: 50 } })

@@ -74,10 +74,25 @@ export const screens: readonly Screen[] = [
     open: async (chart) => {
       await openPalette(chart)
       await chart.page.locator('.groups > button').nth(1).tap()
-      const star = chart.page.locator('.tool > .tap').nth(4)
+      const star = chart.page.locator('.side-row > .tap').nth(4)
       await star.tap()
       if (!(await star.getAttribute('class'))?.includes('on')) await star.tap()
-      await chart.page.locator('.tool > button').first().tap()
+      await chart.page.locator('.side-row > button').first().tap()
+    },
+  },
+  { name: 'indicators', open: openIndicators },
+  {
+    name: 'added indicators',
+    open: async (chart) => {
+      await openIndicators(chart)
+      await chart.page.locator('.groups > button').nth(0).tap()
+    },
+  },
+  {
+    name: 'about an indicator',
+    open: async (chart) => {
+      await openIndicators(chart)
+      await chart.page.locator('.side-row > .tap').first().tap()
     },
   },
   { name: 'more features', open: ({ page }) => page.locator('.full-toolbar .bar > button').last().tap() },
@@ -98,6 +113,11 @@ export const screens: readonly Screen[] = [
     },
   },
 ]
+
+async function openIndicators({ page }: ChartPage): Promise<void> {
+  await page.locator('.full-toolbar .bar > button').nth(2).tap()
+  await page.locator('.side-row').first().waitFor()
+}
 
 async function openSearch({ page }: ChartPage): Promise<void> {
   await page.locator('.full-toolbar .symbol').tap()

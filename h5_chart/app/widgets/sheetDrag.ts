@@ -63,7 +63,9 @@ export function useSheetDrag(
   function move(event: TouchEvent): void {
     if (!pull || event.touches.length > 1) return
     const { scroller, sheet } = pull.parts
-    if (!isInHeader(event, pull.parts) && (scroller.scrollTop > 0 || pull.hasScrolled)) return
+    // The content may have taken hold of the finger since it came down.
+    const isHeld = isHeaderOnly() || scroller.scrollTop > 0 || pull.hasScrolled
+    if (!isInHeader(event, pull.parts) && isHeld) return
     pull.offset = Math.max(event.touches[0].clientY - pull.startY, 0)
     sheet.style.transform = `translateY(${pull.offset}px)`
   }

@@ -1,0 +1,128 @@
+/** A trader puts indicators on the chart, sorts the favourite ones, and takes them off again. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+import { Hand } from './hand'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+beforeEach(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  await chart.hasBars()
+  await button('Indicators').tap()
+  await rows().first().waitFor()
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  await standin.close()
+})
+afterAll(() => browser.close())
+
+const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
+/** The row that a finger carries has a copy. */
+const rows = () => chart.page.locator('.side-row:not(.sortable-fallback)')
+const names = async () => (await rows().allInnerTexts()).map((text) => text.trim())
+const row = (name: string) => rows().filter({ has: button(name) })
+const favourites = async () => (await chart.store<{ collectIndexList: number[] }>('chart')).collectIndexList
+
+/** The codes of the indicators on the chart, without the volume at its foot. */
+const indicators = (): Promise<number[]> =>
+  chart.page.evaluate(() => {
+    const { _drawObjArray, isIndexType } = Object(window)
+    return _drawObjArray.filter(isIndexType).flatMap(({ type }: { type: number }) => (type === 404 ? [] : type))
+  })
+const [movingAverage, macd, atr] = [208, 307, 300]
+
+async function openAgain(tab: string): Promise<void> {
+  await rows().first().waitFor({ state: 'detached' })
+  await button('Indicators').tap()
+  await button(tab).tap()
+}
+
+test('an indicator is found by its name and added with a tap; one or all are taken off again', async () => {
+  const search = chart.page.getByPlaceholder('Search')
+  await search.fill(' divergence ')
+  expect(await names()).toEqual(['MACD'])
+  await button('MACD').tap()
+  await expect.poll(indicators).toEqual([macd])
+
+  await openAgain('Trend Indicators')
+  await button('MA').tap()
+  await openAgain('Added')
+  expect(await names()).toEqual(['MACD', 'MA'])
+  // One more of the same.
+  await button('MA').tap()
+  await expect.poll(indicators).toEqual([macd, movingAverage, movingAverage])
+
+  await openAgain('Added')
+  await row('MACD').getByRole('button', { name: 'Remove Indicator' }).tap()
+  await expect.poll(indicators).toEqual([movingAverage, movingAverage])
+  await button('Remove All').tap()
+  await button('Delete').tap()
+  await expect.poll(indicators).toEqual([])
+  await chart.page.getByText('No data').waitFor()
+})
+
+test('favourites are starred and dragged into an order; one that the list does not know keeps its place', async () => {
+  const unknown = 905
+  await chart.page.evaluate(
+    (codes) => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      $pinia.state.value.chart.collectIndexList = codes
+    },
+    [movingAverage, unknown, macd],
+  )
+  await row('ATR').getByRole('button', { name: 'Favorites' }).tap()
+  await button('My Favorites').tap()
+  expect(await names()).toEqual(['MA', 'MACD', 'ATR'])
+
+  const hand = await Hand.on(chart.page)
+  const middle = async (name: string) => {
+    const box = await row(name).boundingBox()
+    if (!box) throw new Error(`${name} isn't on show.`)
+    return { x: box.x + 40, y: box.y + box.height / 2 }
+  }
+  const from = await middle('MA')
+  const to = await middle('ATR')
+  hand.put(from)
+  await chart.page.locator('.held').waitFor()
+  await hand.move([from], [{ x: to.x, y: to.y + 10 }], 300)
+  await expect.poll(names).toEqual(['MACD', 'ATR', 'MA'])
+  await hand.lift()
+  await expect.poll(favourites).toEqual([macd, unknown, atr, movingAverage])
+  expect(await names()).toEqual(['MACD', 'ATR', 'MA'])
+  await expect
+    .poll(() => chart.page.evaluate(() => JSON.parse(localStorage.getItem('collectIndexList') ?? '[]')))
+    .toEqual([macd, unknown, atr, movingAverage])
+  // The row was carried, not tapped.
+  expect(await indicators()).toEqual([])
+})
+
+test('what the tick chart cannot show is greyed there, and no chart takes more than 64', async () => {
+  await chart.page.evaluate((type) => {
+    const engine = Object(window)
+    const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
+    const count = engine.webChart_GetAllDrawIndexFromPanel(panel.name).filter(engine.isIndexType).length
+    for (let i = count; i < 63; i++) engine.webChart_NewIndexType(engine.createIndicator(type), panel)
+  }, movingAverage)
+  const count = (await indicators()).length
+  await button('MA').tap()
+  await expect.poll(async () => (await indicators()).length).toBe(count + 1)
+  await openAgain('All')
+  await button('MA').tap()
+  await chart.page.getByText('You can only add 64').waitFor()
+  expect((await indicators()).length).toBe(count + 1)
+
+  await chart.choosePeriod('Tick')
+  await expect.poll(() => row('ATR').getAttribute('class')).toContain('off')
+  expect(await row('MACD').getAttribute('class')).not.toContain('off')
+})
