@@ -143,7 +143,8 @@ test('all drawings are locked, hidden, freed by the next one, and removed after 
   expect(await panel()).toEqual([false, 0])
 
   await button('Drawing').tap()
-  await button('Delete').tap()
+  // A selected drawing has a button of this name in its own bar.
+  await chart.page.locator('.sheet').getByRole('button', { name: 'Delete' }).tap()
   await button('Remove 2 drawings').tap()
   await button('Delete').last().tap()
   await expect.poll(drawings).toEqual([])
