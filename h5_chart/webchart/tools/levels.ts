@@ -12,9 +12,11 @@ export interface Level<Entry> {
   readonly style: Entry
 }
 
-/** A number, a text with one, or a ratio such as "1/8". */
+/** A number, a text with one, or a ratio such as "1/8". A field that is empty, for a new value to come, holds none. */
 export function levelValue(typed: unknown): number {
-  const [number, divisor = 1] = String(typed).split('/').map(Number)
+  const [number, divisor = 1] = String(typed)
+    .split('/')
+    .map((part) => (part.trim() ? Number(part) : Number.NaN))
   return number / divisor
 }
 

@@ -42,12 +42,13 @@ test('a span is read anew only when one of its bars, or the question, has change
 })
 
 test('levels show when they are switched on and are numbers, typed or not', () => {
-  expect(['1/8', ' 0.5', 2, '8/1', '1/0', 'a'].map(levelValue)).toEqual([
+  expect(['1/8', ' 0.5', 2, '8/1', '1/0', 'a', ''].map(levelValue)).toEqual([
     0.125,
     0.5,
     2,
     8,
     Number.POSITIVE_INFINITY,
+    Number.NaN,
     Number.NaN,
   ])
   const style = { lineColor: '#ffffff' }
