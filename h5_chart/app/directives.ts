@@ -45,6 +45,9 @@ export const longPress: Directive<HTMLElement, void> = {
     let isHeld = false
     let hasMoved = false
     element.addEventListener('touchstart', (event) => {
+      clearTimeout(timer)
+      isHeld = false
+      hasMoved = false
       start = event.touches[0]
       timer = setTimeout(() => {
         isHeld = true
@@ -59,8 +62,8 @@ export const longPress: Directive<HTMLElement, void> = {
     element.addEventListener('touchend', () => {
       clearTimeout(timer)
       if (!isHeld && !hasMoved) element.dispatchEvent(new CustomEvent('customClick'))
-      isHeld = false
-      hasMoved = false
     })
+    // The browser has taken the finger, for a scroll or a menu of its own.
+    element.addEventListener('touchcancel', () => clearTimeout(timer))
   },
 }

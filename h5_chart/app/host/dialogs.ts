@@ -1,4 +1,4 @@
-/** Questions and notices to the user. Each counts while it is open, so that the host's back gesture closes it first. */
+/** Questions and notices to the user. One counts while it is open, so that the host's back gesture closes it first. */
 
 import { t } from '../locales/translator'
 import { useMainStore } from '../stores/main'
@@ -6,13 +6,16 @@ import { showConfirmDialog, showDialog } from './kit'
 
 const dangerColour = '#f56c6c'
 
+/** There is one dialog at a time: a new one takes the place of the one before, which then never settles. */
+let shown: Promise<unknown> | undefined
 async function counted<Result>(dialog: Promise<Result>): Promise<Result> {
   const main = useMainStore()
-  main.dialogCount += 1
+  shown = dialog
+  main.dialogCount = 1
   try {
     return await dialog
   } finally {
-    main.dialogCount = Math.max(main.dialogCount - 1, 0)
+    if (shown === dialog) main.dialogCount = 0
   }
 }
 
