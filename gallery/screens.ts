@@ -26,7 +26,8 @@ export const screens: readonly Screen[] = [
       await page.evaluate(
         (codes) => {
           const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
-          for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
+          // Unsaved: the next phone opens the same user's chart, and would add to them.
+          for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0], true)
         },
         [T.INDEX_TREND_MA, T.INDEX_EXTEND_GMMA, T.INDEX_SHOCK_MACD],
       )

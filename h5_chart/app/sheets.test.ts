@@ -17,8 +17,11 @@ test('sheets load when they are opened, lie over each other, and close together 
   document.body.append(page)
   createApp(SheetHost).mount(page)
   const load = async () => ({ default: Note })
+  const loadOther = async () => ({ default: { ...Note } })
   await openSheet(load, { text: 'first' })
-  await openSheet(load, { text: 'second' })
+  // Of a double tap, one counts.
+  await openSheet(load, { text: 'first' })
+  await openSheet(loadOther, { text: 'second' })
   await nextTick()
   const shown = () => [...page.querySelectorAll('button')].map((note) => `${note.textContent} ${note.className}`)
   expect(shown()).toEqual(['first open', 'second open'])

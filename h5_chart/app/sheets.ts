@@ -26,6 +26,8 @@ export async function openSheet<Sheet extends Component>(
   props: PropsOf<Sheet>,
 ): Promise<void> {
   const { default: component } = await load()
+  // The second half of a double tap, or of an impatient one while the code was loading.
+  if (openSheets.some((sheet) => sheet.component === component && sheet.show)) return
   lastId += 1
   openSheets.push(shallowReactive({ id: lastId, component: markRaw(component), props, show: true }))
 }
