@@ -4,24 +4,25 @@ import { eventBus } from './eventBus'
 import SheetHost from './SheetHost.vue'
 import { openSheet, openSheets } from './sheets'
 
-const Note = defineComponent({
-  props: { show: Boolean, text: { type: String, required: true } },
-  emits: ['update:show', 'closed'],
-  setup(props, { emit }) {
-    return () => h('button', { class: props.show ? 'open' : 'closing', onClick: () => emit('closed') }, props.text)
-  },
-})
+const makeNote = () =>
+  defineComponent({
+    props: { show: Boolean, text: { type: String, required: true } },
+    emits: ['update:show', 'closed'],
+    setup(props, { emit }) {
+      return () => h('button', { class: props.show ? 'open' : 'closing', onClick: () => emit('closed') }, props.text)
+    },
+  })
 
 test('sheets load when they are opened, lie over each other, and close together when the host goes back', async () => {
   const page = document.createElement('div')
   document.body.append(page)
   createApp(SheetHost).mount(page)
-  const load = async () => ({ default: Note })
-  const loadOther = async () => ({ default: { ...Note } })
+  const [First, Second] = [makeNote(), makeNote()]
+  const load = async () => ({ default: First })
   await openSheet(load, { text: 'first' })
   // Of a double tap, one counts.
   await openSheet(load, { text: 'first' })
-  await openSheet(loadOther, { text: 'second' })
+  await openSheet(async () => ({ default: Second }), { text: 'second' })
   await nextTick()
   const shown = () => [...page.querySelectorAll('button')].map((note) => `${note.textContent} ${note.className}`)
   expect(shown()).toEqual(['first open', 'second open'])

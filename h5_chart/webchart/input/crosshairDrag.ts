@@ -9,22 +9,17 @@ export class CrosshairDrag implements Gesture {
   constructor(start: ChartTouch) {
     engine.showCrossLine = true
     webChart_sendMsg(webChart_msgType.TOGGLE_MOUSE_CROSS, true)
-    drawAt(start)
+    this.move(start)
   }
 
-  move(touch: ChartTouch): boolean {
-    const { panel, offsetX } = touch
+  move({ panel, clientX, clientY, offsetX, offsetY }: ChartTouch): boolean {
     // It may have been taken away meanwhile, with the chart's bars for instance.
     if (!engine.showCrossLine || !panel) return true
     const isLeft = offsetX < (panel.width - panel.y_axis.width) / 2
     webChart_sendMsg(webChart_msgType.CROSS_POSITION_CHANGE, isLeft ? 'left' : 'right')
-    drawAt(touch)
+    // New bars repaint the crosshair from here, and the legend stays with the bar under it.
+    engine.webchartContainerAreaMouseMove_event = { clientX, clientY, offsetX, offsetY }
+    _drawCrossLine(panel, offsetX, offsetY)
     return true
   }
-}
-
-function drawAt({ panel, clientX, clientY, offsetX, offsetY }: ChartTouch): void {
-  // New bars repaint the crosshair from here, and the legend stays with the bar under it.
-  engine.webchartContainerAreaMouseMove_event = { clientX, clientY, offsetX, offsetY }
-  _drawCrossLine(panel, offsetX, offsetY)
 }

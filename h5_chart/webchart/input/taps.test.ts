@@ -94,6 +94,7 @@ test('a finger that rests shows the crosshair, which follows it and goes with th
     'CLICK_BLANK_SPACE 1',
     'CLICK_BLANK_SPACE 5',
     'TOGGLE_MOUSE_CROSS true',
+    'CROSS_POSITION_CHANGE left',
     'CROSS_POSITION_CHANGE right',
     'CROSS_POSITION_CHANGE left',
     'CLICK_BLANK_SPACE 1',
