@@ -43,8 +43,10 @@ const quotesCrossDay = 2
 /** No tick may change the bars while a page of them is on its way. */
 const heldTicks: TickArray[] = []
 
-/** How far the phone's clock is behind the services', ms, as far as prices have told. */
-let clockBehind = 0
+/** ms that a request may be on its way. A bar that opened meanwhile belongs into the answer: the day's volume counts it. */
+const longestWay = 15_000
+/** How far ahead of the phone's clock the newest bars are asked for, ms. Prices tell when that clock is behind. */
+let lead = longestWay
 
 let snapshotRequest: AbortController | undefined
 let symbolRequest: AbortController | undefined
@@ -97,8 +99,7 @@ export const useVarietyStore = defineStore('variety', {
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
       Object.assign(this.stock, values)
-      // The time of a snapshot is cut to the second.
-      clockBehind = Math.max(clockBehind, (Number(values.time) || 0) + 999 - Date.now())
+      lead = Math.max(lead, (Number(values.time) || 0) - Date.now() + longestWay)
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -112,8 +113,8 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
-    /** Now, ms, or a little later: without the newest time the newest bars would be missing. */
-    marketTime: () => Date.now() + clockBehind,
+    /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
+    marketTime: () => Date.now() + lead,
 
     /** A page that is given up: the next one brings what these ticks did. */
     forgetHeldTicks(): void {
