@@ -10,18 +10,21 @@ export interface DayTotals {
 }
 
 const milliseconds = (time: number, factor = 1000) => Math.trunc(time * factor)
-const hasPrice = (bar: { o: number | null }) => Boolean(bar.o)
+const hasPrice = ({ o }: KLinePoint) => o !== 0
+
+/** A host may write numbers as texts, and as a text "999" is above "1000". */
+const numberAt = (column: readonly unknown[] | undefined, i: number) => Number(column?.[i]) || 0
 
 function pricesAt(columns: KLineColumns, i: number) {
   return {
-    o: columns.o[i] ?? 0,
-    h: columns.h[i],
-    l: columns.l[i],
-    c: columns.c[i],
-    v: columns.vt?.[i] || columns.v?.[i] || 0,
-    to: columns.to?.[i] || 0,
-    cha: columns.chg?.[i] || 0,
-    char: columns.chgRate?.[i] || 0,
+    o: numberAt(columns.o, i),
+    h: numberAt(columns.h, i),
+    l: numberAt(columns.l, i),
+    c: numberAt(columns.c, i),
+    v: numberAt(columns.vt, i) || numberAt(columns.v, i),
+    to: numberAt(columns.to, i),
+    cha: numberAt(columns.chg, i),
+    char: numberAt(columns.chgRate, i),
   }
 }
 
@@ -47,7 +50,7 @@ export function standardBars(
   return columns.t
     .map((t, i) => {
       const te = columns.te[i] === t && !isTick ? endOf(t) : columns.te[i]
-      const [buy, sell] = [columns.bid?.[i] || 0, columns.ask?.[i] || 0]
+      const [buy, sell] = [numberAt(columns.bid, i), numberAt(columns.ask, i)]
       return { t: milliseconds(t, factor), te: milliseconds(te, factor), ...pricesAt(columns, i), buy, sell, endDay }
     })
     .filter(hasPrice)

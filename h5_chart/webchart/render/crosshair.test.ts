@@ -52,13 +52,15 @@ test('the vertical line stands on the slot, the other one at the finger, and bot
   expect(pixelAt(cover, 5, 120)).toBe(0)
 })
 
-test('the legend shows the bar under the crosshair, over the future the newest one, and at rest the newest visible one', () => {
+test('the legend shows the bar under the crosshair, beyond the series the nearest one, and at rest the newest visible one', () => {
   const { panel, bars } = chart()
   const shown = () => webchartKLineDataMap.series.current_holcData?.c
   _drawCrossLine(panel, getXValueByIdx(10, panel), 120)
   expect(shown()).toBe(bars[10].c.toFixed(2))
   _drawCrossLine(panel, getXValueByIdx(-3, panel), 120)
   expect(shown()).toBe(bars[0].c.toFixed(2))
+  _draw_top_left_hocl_text(panel, { x: getXValueByIdx(bars.length + 3, panel), price: 7 })
+  expect(shown()).toBe(bars[bars.length - 1].c.toFixed(2))
   panel.first_element_idx = 25
   _draw_top_left_hocl_text(panel)
   expect(shown()).toBe(bars[25].c.toFixed(2))

@@ -3,7 +3,7 @@
  * on the page shows them.
  */
 import { getXaxisIdx } from '../axes/viewport'
-import { getElement } from '../bars/barStore'
+import { barsOfPanel, getElement } from '../bars/barStore'
 import { indexModules } from '../objects/kinds'
 import { checkPeriodVisible } from '../objects/periodVisibility'
 import { _drawObjArray, indexDataMap, webChartPanelArray } from '../state/engine'
@@ -60,7 +60,8 @@ export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer?: Legen
   const panels = webChartPanelArray.filter(({ name, belong }) => name === mainPanel.name || belong === mainPanel.name)
   const firstIndex = Math.max(mainPanel.first_element_idx, 0)
   const pointed = pointer && getXaxisIdx(pointer.x, mainPanel).idx
-  const bar = getElement(Math.max(pointed ?? firstIndex, 0), mainPanel) ?? {}
+  // Beyond either end of the series the nearest bar counts.
+  const bar = getElement(Math.max(pointed ?? firstIndex, 0), mainPanel) ?? barsOfPanel(mainPanel).at(-1) ?? {}
   for (const { name } of panels) {
     for (const obj of _drawObjArray) {
       if (obj.draw_where !== name || !(isIndexType(obj) || isKLineDrawObj(obj))) continue
