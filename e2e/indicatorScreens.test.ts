@@ -1,4 +1,4 @@
-/** A trader puts indicators on the chart, sorts the favourite ones, and takes them off again. */
+/** A trader puts indicators on the chart, sets them, sorts the favourite ones, and takes them off again. */
 import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
@@ -125,4 +125,42 @@ test('what the tick chart cannot show is greyed there, and no chart takes more t
   await chart.choosePeriod('Tick')
   await expect.poll(() => row('ATR').getAttribute('class')).toContain('off')
   expect(await row('MACD').getAttribute('class')).not.toContain('off')
+})
+
+test('settings are tried on the chart, dropped with the cross, kept with "Save", and undone', async () => {
+  const period = () =>
+    chart.page.evaluate((type) => {
+      const { _drawObjArray } = Object(window)
+      return _drawObjArray.find((obj: { type: number }) => obj.type === type).strandOption.option[0].value
+    }, movingAverage)
+  const legend = (text: string) => chart.page.locator('.legend').getByText(text)
+  const field = () => chart.page.locator('.sheet').last().locator('input').first()
+
+  await button('MA').tap()
+  await openAgain('Added')
+  await button('Edit').tap()
+  await chart.page.getByText('Moving Average', { exact: true }).waitFor()
+  for (const [typed, kept] of [
+    ['', '10'],
+    ['0', '10'],
+    ['30', '30'],
+  ]) {
+    await field().fill(typed)
+    await field().blur()
+    await expect.poll(() => field().inputValue()).toBe(kept)
+  }
+  await expect.poll(period).toBe('30')
+  await button('Close').last().tap()
+  await expect.poll(period).toBe('10')
+  await button('Close').last().tap()
+  await rows().first().waitFor({ state: 'detached' })
+
+  await legend('MA(10').tap()
+  await chart.page.locator('.legend').getByRole('button', { name: 'Settings' }).tap()
+  await field().fill('20')
+  await button('Levels').waitFor({ state: 'detached' })
+  await button('Save').tap()
+  await legend('MA(20').waitFor()
+  await button('Undo').tap()
+  await legend('MA(10').waitFor()
 })

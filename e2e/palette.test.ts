@@ -107,7 +107,7 @@ test('a drawing of any number of points ends with the tick; a single point leave
 test('a starred tool stands over the chart at once, is drawn with from there, and is still there after a reload', async () => {
   await button('Drawing').tap()
   await button('Shapes').tap()
-  const circle = chart.page.locator('.tool').filter({ hasText: 'Circle' })
+  const circle = chart.page.locator('.side-row').filter({ hasText: 'Circle' })
   await circle.getByRole('button', { name: 'Favorites' }).tap()
   await button('Close').last().tap()
   const favourite = () => chart.page.locator('.holder').getByRole('button', { name: 'Circle' })

@@ -14,7 +14,7 @@ const openPalette = ({ page }: ChartPage) => page.locator('.full-toolbar .bar > 
 const openIcons = async (chart: ChartPage) => {
   await openPalette(chart)
   await chart.page.locator('.groups > button').last().tap()
-  await chart.page.locator('.tool > button').first().tap()
+  await chart.page.locator('.side-row > button').first().tap()
 }
 
 export const screens: readonly Screen[] = [
@@ -96,6 +96,18 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.side-row > .tap').first().tap()
     },
   },
+  ...['parameters', 'lines', 'levels', 'periods'].map((name, i) => ({
+    name: `indicator ${name}`,
+    open: async (chart: ChartPage) => {
+      await openIndicators(chart)
+      await chart.page.locator('.side-row > button', { hasText: 'MACD' }).tap()
+      await chart.page.locator('.side-row').first().waitFor({ state: 'detached' })
+      await openIndicators(chart)
+      await chart.page.locator('.groups > button').nth(0).tap()
+      await chart.page.locator('.side-row > .tap').first().tap()
+      await chart.page.locator('.tabs > button').nth(i).tap()
+    },
+  })),
   { name: 'more features', open: ({ page }) => page.locator('.full-toolbar .bar > button').last().tap() },
   { name: 'jump', open: (chart) => openFeature(chart, '.keys .key') },
   { name: 'time zone', open: (chart) => openFeature(chart, 'button.row', 1) },

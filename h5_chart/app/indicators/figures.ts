@@ -1,0 +1,26 @@
+/** What may be typed into an indicator's parameters and levels, and what is kept of it. */
+
+const limit = 999_999_999
+/** Values that are counts of bars. Of none, an indicator can't be computed. */
+const isCount = (name: string) => /period$/i.test(name)
+
+/** At each keystroke. */
+export const cleanParameter = (text: string): string =>
+  Math.abs(Number(text)) > limit ? String(Math.sign(Number(text)) * limit) : text
+
+/** When the field is left: what is no value gives way to the one that the sheet opened with. */
+export function settleParameter(name: string, text: string, opening: string): string {
+  const isValue = text.trim() !== '' && Number.isFinite(Number(text)) && !(isCount(name) && Number(text) < 1)
+  return isValue ? text.trim() : opening
+}
+
+/** At each keystroke: digits, one point, a minus in front, and as many decimals as the price has. They are cut, not rounded. */
+export function cleanLevel(text: string, decimals: number): string {
+  const [whole, ...rest] = text.replace(/[^\d.-]|(?!^)-/g, '').split('.')
+  if (rest.length === 0) return whole
+  return `${whole || '0'}.${rest.join('').slice(0, decimals)}`
+}
+
+/** When the field is left. */
+export const settleLevel = (text: string, decimals: number): string =>
+  text === '' || Number.isNaN(Number(text)) ? (0).toFixed(decimals) : text
