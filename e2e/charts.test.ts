@@ -76,7 +76,7 @@ test('a saved chart opens as it was, also right after a change of the chart befo
   await drawLine(250)
   await drawLine(450)
   await tap('.full-toolbar .symbol')
-  await tap('.sheet .found button', 'Open')
+  await chart.page.locator('.sheet .found', { hasText: 'XAU-USD' }).getByText('Open').tap()
   await expect.poll(shown).toEqual([gold, 1])
   await chart.hasBars()
   await chart.expectMarketBars(1, 1)
