@@ -169,7 +169,7 @@ test('a chart is shared under a link of its own, with a preview, and saved as a 
   await openFeature('Share Chart')
   const copy = chart.page.getByRole('button', { name: 'Copy the Link' })
   expect(await copy.isDisabled()).toBe(true)
-  await chart.page.getByRole('switch').tap()
+  await chart.page.getByRole('switch', { name: 'Share Chart' }).tap()
   await expect.poll(() => copy.isDisabled()).toBe(false)
   const link = (await chart.page.locator('.sheet .link').textContent())!
   const { shareId } = (await chart.store<{ panelData: { shareId: string } }>('chart')).panelData

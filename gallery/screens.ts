@@ -114,7 +114,7 @@ export const screens: readonly Screen[] = [
   { name: 'settings', open: openSettings },
   { name: 'one setting', open: (chart) => openSettings(chart, 2) },
   { name: 'theme', open: (chart) => openSettings(chart, 6) },
-  { name: 'templates', open: (chart) => openFeature(chart, '.grid .key', 2) },
+  { name: 'templates', open: (chart) => openFeature(chart, '.grid .key', 3) },
   { name: 'share', open: (chart) => openFeature(chart, '.keys:not(.grid) .key', 3) },
   { name: 'saved charts', open: openSearch },
   {
