@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { createApp, h, nextTick, ref } from 'vue'
+import { nextTick } from 'vue'
 import {
   _drawObjArray,
   contentOf,
@@ -14,6 +14,7 @@ import {
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
+import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
 import drawingSetting from './drawingSetting.vue'
 import { nextStep } from './panels/gann'
 import { takePlanned } from './positionPlan'
@@ -24,12 +25,6 @@ beforeAll(() => {
   startChartPage()
 })
 beforeEach(() => setActivePinia(createPinia()))
-let unmount = () => {}
-/** Takes the sheets away that are still on their way down, too. */
-function clearSheets(): void {
-  unmount()
-  for (const sheet of document.querySelectorAll('.van-popup')) sheet.remove()
-}
 afterEach(() => {
   clearSheets()
   clearCharts()
@@ -51,22 +46,7 @@ function addDrawing(type: number): DrawObj {
   return drawing
 }
 
-async function open(drawing: DrawObj): Promise<void> {
-  clearSheets()
-  const show = ref(true)
-  const close = (isOpen: boolean) => {
-    show.value = isOpen
-  }
-  const app = createApp(() => h(drawingSetting, { data: drawing, show: show.value, 'onUpdate:show': close }))
-  app.mount(document.createElement('div'))
-  unmount = () => app.unmount()
-  await nextTick()
-  await nextTick()
-}
-const button = (name: string) =>
-  [...document.querySelectorAll<HTMLElement>('.van-popup button:not(:disabled)')].find(
-    ({ textContent, ariaLabel }) => textContent?.trim() === name || ariaLabel === name,
-  )!
+const open = (data: DrawObj) => openSettings(drawingSetting, data)
 
 const tools = Object.values(T).filter((type) => stylePanelOf(type) || type === T.LONG_POSITION)
 
@@ -75,23 +55,23 @@ test.each(tools)('the settings of tool %i change the drawing at once; only "Save
   if (type === T.ICON) drawing.draw_icon_bigType = 3
   const before = contentOf(drawing)
   const pickColour = async () => {
-    button('Customize').click()
+    sheetButton('Customize').click()
     await nextTick()
     await nextTick()
-    button('#4caf50').click()
+    sheetButton('#4caf50').click()
     await nextTick()
   }
   await open(drawing)
   expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
   await pickColour()
   expect(JSON.stringify(drawing)).toContain('#4caf50')
-  button('Close').click()
+  sheetButton('Close').click()
   await nextTick()
   expect(contentOf(drawing)).toEqual(before)
 
   await open(drawing)
   await pickColour()
-  button('Save').click()
+  sheetButton('Save').click()
   await nextTick()
   expect(JSON.stringify(drawing)).toContain('#4caf50')
   expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain('#4caf50')
@@ -104,9 +84,9 @@ test('pitchforks know when their levels differ, and the Gann box which step come
     ;(picker as HTMLElement).click()
     await nextTick()
     await nextTick()
-    button(colour).click()
+    sheetButton(colour).click()
     // Its sheet is still on its way down.
-    await expect.poll(() => button(colour)).toBeUndefined()
+    await expect.poll(() => sheetButton(colour)).toBeUndefined()
   }
   const pickers = [...document.querySelectorAll('.van-popup [aria-label="Customize"]:not(:disabled)')]
   await pick(pickers.at(-1)!, '#4caf50')

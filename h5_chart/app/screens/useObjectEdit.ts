@@ -10,6 +10,7 @@ import {
   type DrawObj,
   HISTORY_EVENTS,
   isIndexType,
+  reset_draw_top_left_hocl_text,
   webChart_CalcIndexData,
   webChart_GetPanelParamByName,
   webChart_IndexOptions,
@@ -39,7 +40,11 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
   const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
   const settings = reactive(copy(opening.settings)) as Settings
   const periodList = reactive(copy(opening.periodList))
-  const show = onceAFrame(() => webChart_refresh_now(webChart_GetPanelParamByName(obj.belong)))
+  const show = onceAFrame(() => {
+    webChart_refresh_now(webChart_GetPanelParamByName(obj.belong))
+    // The legend has the colours of the lines.
+    if (isIndicator) reset_draw_top_left_hocl_text()
+  })
 
   function takeSettings(): void {
     const changes = _h_filterDifferentValue(settingsNow(), toRaw(settings))?.to ?? {}

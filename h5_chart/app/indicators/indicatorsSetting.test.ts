@@ -1,0 +1,77 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { nextTick } from 'vue'
+import {
+  _webchart_obj_copy,
+  createIndicator,
+  type DrawObj,
+  panelPointsMap,
+  webChart_CreatePanelParam,
+  webChart_IndexOptions,
+  webChart_NewIndexType,
+  webchart_history_center,
+} from '../../webchart/engine'
+import '../../webchart/index/all'
+import { startChartPage } from '../../webchart/testing/chartPage'
+import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import '../app.css'
+import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
+import { indicatorCatalogue } from './catalogue'
+import indicatorsSetting from './indicatorsSetting.vue'
+
+beforeAll(() => {
+  startChartPage()
+})
+beforeEach(() => setActivePinia(createPinia()))
+afterEach(() => {
+  clearSheets()
+  webchart_history_center.cleanAll()
+  clearCharts()
+})
+
+const open = (data: DrawObj) => openSettings(indicatorsSetting, data)
+async function tap(name: string): Promise<void> {
+  sheetButton(name).click()
+  await nextTick()
+  await nextTick()
+}
+
+/** Types into the first field; an indicator without parameters opens with its colours. */
+async function change(): Promise<void> {
+  const field = document.querySelector<HTMLInputElement>('.van-popup input')
+  if (field) {
+    field.value = '7'
+    field.dispatchEvent(new Event('input'))
+    field.dispatchEvent(new Event('change'))
+    await nextTick()
+    return
+  }
+  await tap('Customize')
+  await tap('#4caf50')
+}
+
+const offered = indicatorCatalogue().filter(({ isComing }) => !isComing)
+
+test.each(offered)('the settings of $indicatorsName are tried, dropped, kept and undone', async ({ type }) => {
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  panelPointsMap.main = makeBars(200)
+  const indicator = createIndicator(type)
+  webChart_NewIndexType(indicator, panel, true, false)
+  const before = _webchart_obj_copy(indicator.strandOption, true)
+
+  await open(indicator)
+  expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
+  await change()
+  expect(indicator.strandOption).not.toEqual(before)
+  await tap('Close')
+  expect(indicator.strandOption).toEqual(before)
+
+  await open(indicator)
+  await change()
+  const changed = _webchart_obj_copy(indicator.strandOption, true)
+  await tap('Save')
+  expect(changed).not.toEqual(before)
+  expect([indicator.strandOption, webChart_IndexOptions[type]]).toEqual([changed, changed])
+  webchart_history_center.cancel('main')
+  expect(indicator.strandOption).toEqual(before)
+})
