@@ -51,7 +51,7 @@ const undo = () =>
 
 test('a tap on a row selects its indicator, and its cross takes that off the chart', async () => {
   await title('MA(').tap()
-  const cross = chart.page.locator('.legend .item .tap')
+  const cross = chart.page.locator('.legend .item > .tap').last()
   await cross.tap()
   await expect.poll(rows).toEqual(['Bollinger', 'MACD', 'RSI'])
   await undo()
@@ -93,10 +93,12 @@ test('a border that was tapped follows the finger, and leaves each panel readabl
   const [main, macd, rsi] = await heights()
   const border = await place()
   const up = { x: 150, y: border.y - 60 }
-  await hand.swipe([border, up], 300)
+  // The browser takes a tap right after a throw for the hand that stops it.
+  await hand.swipe([border, up], 300, 100)
   expect(await heights()).toEqual([main, macd, rsi])
 
   await hand.tap(border)
+  await chart.page.locator('.legend .border.selected').waitFor()
   await hand.swipe([border, up], 300)
   expect(await heights()).toEqual([main - 60, macd + 60, rsi])
   expect((await place()).y).toBeCloseTo(up.y, 0)
