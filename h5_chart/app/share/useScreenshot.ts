@@ -24,7 +24,7 @@ async function paintChart(): Promise<HTMLCanvasElement> {
 /** Without a host around the page, it goes to the browser's downloads. */
 function save(base64: string): void {
   if (env.mode !== 'dev') callNative('saveImage', { base64 })
-  else Object.assign(document.createElement('a'), { href: base64, download: 'chart.png' }).click()
+  else Object.assign(document.createElement('a'), { href: base64, download: 'screenshot.png' }).click()
 }
 
 async function screenshots(): Promise<void> {
