@@ -105,7 +105,13 @@ test.each([
   [T.LONG_POSITION, 'profitTicks', '150', { profitPrice: '101.50' }, [100, 100, 101.5, 99]],
   [T.LONG_POSITION, 'profitPrice', '99', { profitPrice: '100.01', profitTicks: 1 }, [100, 100, 100.01, 99]],
   [T.LONG_POSITION, 'stopPrice', '100', { stopPrice: '99.99', stopTicks: 1 }, [100, 100, 101, 99.99]],
-  [T.SHORT_POSITION, 'entryPrice', '101.5', { entryPrice: '100.99' }, [100.99, 100.99, 101, 99]],
+  [
+    T.SHORT_POSITION,
+    'entryPrice',
+    '101.5',
+    { entryPrice: '100.99', profitTicks: 199, stopTicks: 1 },
+    [100.99, 100.99, 101, 99],
+  ],
   [T.LONG_POSITION, 'risk', '0', { risk: '0.00' }, [100, 100, 101, 99]],
   [T.LONG_POSITION, 'acountSize', '1.2.3', { acountSize: 1000 }, [100, 100, 101, 99]],
 ] as const)('in a position %i, %s %s keeps every price on its side', (type, field, typed, values, prices) => {
@@ -120,6 +126,31 @@ test.each([
   takePlanned(plan, field, typed, 2)
   expect(plan).toMatchObject(values)
   expect(plan.points.map(({ yPrice }) => yPrice)).toEqual(prices)
+})
+
+test('a field shows what counts, also when what was typed changes nothing', async () => {
+  const drawing = addDrawing(T.LINEAR_REGRESSION_CHANNEL)
+  await open(drawing)
+  const type = async (field: HTMLInputElement, text: string) => {
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+    await nextTick()
+    field.dispatchEvent(new Event('change'))
+    await nextTick()
+    return field.value
+  }
+  const fields = () => [...document.querySelectorAll<HTMLInputElement>('.van-popup input.num')]
+  const [upper] = fields()
+  expect([await type(upper, '1.23'), await type(upper, '1.234'), await type(upper, '-')]).toEqual([
+    '1.23',
+    '1.23',
+    '1.23',
+  ])
+  sheetButton('Visibility').click()
+  await nextTick()
+  const [, hours] = fields().slice(4)
+  expect([await type(hours, '100'), await type(hours, '0'), await type(hours, '12')]).toEqual(['24', '1', '12'])
+  expect(drawing.periodList[3]).toMatchObject({ min: 1, max: 12 })
 })
 
 test.each([

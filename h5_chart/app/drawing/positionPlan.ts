@@ -29,7 +29,7 @@ export function takePlanned(plan: DrawObj, field: PlanField, typed: string, deci
   const [profitPoint, stopPoint] = up > 0 ? [2, 3] : [3, 2]
   const entry = Number(plan.entryPrice)
   const price = (amount: number) => formatFixed(amount, decimals) ?? ''
-  const ticksTo = (level: number) => Math.round(Math.abs(level - entry) / tick)
+  const ticksBetween = (a: number, b: number) => Math.round(Math.abs(a - b) / tick)
   const move = (level: string, ...points: number[]) => {
     for (const i of points) if (plan.points[i]) plan.points[i].yPrice = Number(level)
   }
@@ -44,16 +44,18 @@ export function takePlanned(plan: DrawObj, field: PlanField, typed: string, deci
     move(level, isProfit ? profitPoint : stopPoint)
   } else if (field === 'profitPrice') {
     const level = price((value - entry) * up > 0 ? value : entry + up * tick)
-    Object.assign(plan, { profitPrice: level, profitTicks: ticksTo(Number(level)) })
+    Object.assign(plan, { profitPrice: level, profitTicks: ticksBetween(Number(level), entry) })
     move(level, profitPoint)
   } else if (field === 'stopPrice') {
     const level = price((entry - value) * up > 0 ? value : entry - up * tick)
-    Object.assign(plan, { stopPrice: level, stopTicks: ticksTo(Number(level)) })
+    Object.assign(plan, { stopPrice: level, stopTicks: ticksBetween(Number(level), entry) })
     move(level, stopPoint)
   } else {
     const [target, stop] = [Number(plan.profitPrice), Number(plan.stopPrice)]
     const isBetween = (target - value) * up > 0 && (value - stop) * up > 0
-    plan.entryPrice = price(isBetween ? value : stop + up * tick)
-    move(plan.entryPrice, 0, 1)
+    const level = price(isBetween ? value : stop + up * tick)
+    const ticks = { profitTicks: ticksBetween(target, Number(level)), stopTicks: ticksBetween(stop, Number(level)) }
+    Object.assign(plan, { entryPrice: level, ...ticks })
+    move(level, 0, 1)
   }
 }

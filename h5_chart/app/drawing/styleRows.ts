@@ -26,7 +26,7 @@ export type Control = {
   | { readonly kind: 'select' | 'choice'; readonly options: readonly Option[] }
   /** Letters that are on or off: bold, italic, underlined. */
   | { readonly kind: 'letter'; readonly letter: 'B' | 'I' | 'U' }
-  /** What was typed, cleaned at each keystroke. */
+  /** A number as it was typed, cleaned at each keystroke. */
   | { readonly kind: 'text'; readonly clean: (text: string) => string; readonly unit?: string }
   /** A whole number; an emptied field takes its value back. */
   | { readonly kind: 'number'; readonly min: number; readonly max: number; readonly unit?: string }
