@@ -141,11 +141,9 @@ test('a field shows what counts, also when what was typed changes nothing', asyn
   }
   const fields = () => [...document.querySelectorAll<HTMLInputElement>('.van-popup input.num')]
   const [upper] = fields()
-  expect([await type(upper, '1.23'), await type(upper, '1.234'), await type(upper, '-')]).toEqual([
-    '1.23',
-    '1.23',
-    '1.23',
-  ])
+  // Many keypads have a comma for the point.
+  for (const typed of ['1,23', '1.234', '-']) expect(await type(upper, typed)).toBe('1.23')
+  expect(drawing.topOffset.val).toBe('1.23')
   sheetButton('Visibility').click()
   await nextTick()
   const [, hours] = fields().slice(4)
