@@ -39,7 +39,7 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await expect.poll(() => page.evaluate(() => Object(window).engine?._curDrawingToolType ?? 23)).toBe(23)
   await hand.tap({ x: 80, y: 500 })
   await hand.tap({ x: 220, y: 320 })
-  const bar = page.locator('.tools')
+  const bar = page.locator('.edit-tools')
   await bar.waitFor()
   const [before] = await drawings()
 
