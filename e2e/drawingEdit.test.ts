@@ -51,7 +51,8 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   )
   await expect.poll(async () => (await drawings())[0]).toEqual(before)
 
-  // Undo has let go of the drawing.
+  // Undo has let go of the drawing; the palette of colours is on its way down.
+  await page.locator('.sheet').waitFor({ state: 'detached' })
   await hand.tap({ x: 150, y: 410 })
   await bar.getByRole('button', { name: 'Settings' }).tap()
   await page.getByRole('button', { name: 'Save as Template' }).tap()
