@@ -72,3 +72,25 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   expect(chart.errors).toEqual([])
   await chart.close()
 })
+
+test('the host opens another symbol over open settings: they close, and leave nothing that was not saved', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  const hand = await Hand.on(page)
+  const colour = () =>
+    page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 71)?.lineColor)
+  await page.evaluate(() => Object(window).chooseTool(71))
+  await hand.tap({ x: 80, y: 500 })
+  await hand.tap({ x: 220, y: 320 })
+  await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
+  const before = await colour()
+  await page.locator('.sheet').getByRole('button', { name: 'Customize' }).first().tap()
+  await page.getByRole('button', { name: '#f44336' }).tap()
+  await expect.poll(colour).toBe('#f44336ff')
+  await chart.openSymbol('5625')
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
+  await expect.poll(colour).toBe(before)
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})

@@ -3,6 +3,7 @@
  * binding and navigation; the page learns of them here.
  */
 
+import { nextTick } from 'vue'
 import { logWithTime } from '../../env'
 import {
   delete_all_order_list,
@@ -191,11 +192,20 @@ export function installNativeHooks(): void {
     openChart(json: string): void {
       logWithTime('打开图表', String(json).slice(-loggedTail))
       const stock = recordIn<Stock>(json, ({ symbolId }) => isId(symbolId))
-      leaveChart()
-      webchart_history_center.cleanAll()
-      // Ticks name their symbol by a text.
-      variety.updateStock({ ...stock, symbolId: String(stock.symbolId) }, { isChange: true })
-      eventBus.emit('createChart')
+      const open = () => {
+        leaveChart()
+        webchart_history_center.cleanAll()
+        // Ticks name their symbol by a text.
+        variety.updateStock({ ...stock, symbolId: String(stock.symbolId) }, { isChange: true })
+        eventBus.emit('createChart')
+      }
+      if (main.popupCount === 0) {
+        open()
+        return
+      }
+      // An open sheet takes back what it hasn't saved, while its chart is still there.
+      eventBus.emit('closePopup')
+      nextTick(open)
     },
 
     chartFullScreen(json: string): void {
