@@ -1,5 +1,5 @@
 /** A drawing in a trader's hand: drawn, changed from its bar and its settings, copied, and taken away. */
-import type { Browser } from 'playwright'
+import type { Browser, Page } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
@@ -18,6 +18,12 @@ beforeEach(async () => {
 afterEach(() => standin.close())
 afterAll(() => browser.close())
 
+/** Settles once the tool's code has come, and the next tap draws. */
+async function takeTool(page: Page, tool: number): Promise<void> {
+  await page.evaluate((type) => Object(window).chooseTool(type), tool)
+  await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(tool)
+}
+
 test('a retracement is recoloured, undone, styled, kept as a template, copied and deleted', async () => {
   const chart = await ChartPage.open(browser, standin, {
     more: { fullType: '1' },
@@ -35,8 +41,7 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
           drawing.lineList.map(({ lineColor }) => lineColor.slice(0, 7)),
         ),
     ) as Promise<string[][]>
-  await page.evaluate(() => Object(window).chooseTool(23))
-  await expect.poll(() => page.evaluate(() => Object(window).engine?._curDrawingToolType ?? 23)).toBe(23)
+  await takeTool(page, 23)
   await hand.tap({ x: 80, y: 500 })
   await hand.tap({ x: 220, y: 320 })
   const bar = page.locator('.edit-tools')
@@ -80,7 +85,7 @@ test('the host opens another symbol over open settings: they close, and leave no
   const hand = await Hand.on(page)
   const colour = () =>
     page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 71)?.lineColor)
-  await page.evaluate(() => Object(window).chooseTool(71))
+  await takeTool(page, 71)
   await hand.tap({ x: 80, y: 500 })
   await hand.tap({ x: 220, y: 320 })
   await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
