@@ -11,6 +11,7 @@ const folders = {
   vue: /node_modules\/(@vue|vue|pinia)\//,
   libraries: /node_modules/,
   engine: /h5_chart\/webchart/,
+  page: /h5_chart\/app/,
 }
 
 /** Whether the page's first file imports this one, itself or through others. */
