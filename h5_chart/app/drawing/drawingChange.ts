@@ -1,6 +1,7 @@
 /** Changes one property of a drawing from the edit bar: in all its lines, on the chart, for undo, and for new drawings. */
 import {
   _webchart_obj_copy,
+  type Difference,
   type DrawObj,
   HISTORY_EVENTS,
   webChart_GetPanelParamByName,
@@ -47,6 +48,23 @@ function putInto(part: unknown, property: string, value: unknown): void {
 const copied = (drawing: DrawObj, fields: readonly string[]) =>
   Object.fromEntries(fields.map((field) => [field, _webchart_obj_copy(drawing[field], true)]))
 
+/** ms between two changes of one drag, at most. */
+const dragPause = 500
+let newest: { drawing: DrawObj; property: string; time: number; changes: Difference } | undefined
+
+/** A finger that drags a colour changes it in every frame: all of that is one step for undo. */
+function record(drawing: DrawObj, property: string, changes: Difference): void {
+  const time = performance.now()
+  const goesOn = newest?.drawing === drawing && newest.property === property && time - newest.time < dragPause
+  if (newest && goesOn) {
+    newest.changes.to = changes.to
+    newest.time = time
+    return
+  }
+  newest = { drawing, property, time, changes }
+  webchart_history_center.set(drawing.draw_where || drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, changes)
+}
+
 export function applyDrawObjectProperty(drawing: DrawObj, property: string, value: unknown): void {
   const panel = webChart_GetPanelParamByName(drawing.belong)
   if (property === 'lock' && panel?.draw_edit_lock) return
@@ -59,9 +77,7 @@ export function applyDrawObjectProperty(drawing: DrawObj, property: string, valu
   drawing[property] = value
   for (const field of lines) putInto(drawing[field], property, value)
   if (tintsBand) drawing.tendency.lineColor = `${String(value).slice(0, 7)}33`
-  const changes = { from, to: copied(drawing, fields) }
-
-  webchart_history_center.set(drawing.draw_where || drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, changes)
+  record(drawing, property, { from, to: copied(drawing, fields) })
   webChart_refresh_now(panel)
   useChartStore().syncUserChart()
   webChart_modifyDrawToolOption(drawing.type, drawing)

@@ -10,11 +10,13 @@ import {
   webChart_ToolType as T,
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
+  webchart_history_center,
 } from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
 import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
+import { applyDrawObjectProperty } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
 import { nextStep } from './panels/gann'
 import { takePlanned } from './positionPlan'
@@ -75,6 +77,16 @@ test.each(tools)('the settings of tool %i change the drawing at once; only "Save
   await nextTick()
   expect(JSON.stringify(drawing)).toContain('#4caf50')
   expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain('#4caf50')
+})
+
+test('a colour that is dragged in the edit bar is one step for undo', () => {
+  const drawing = addDrawing(T.SLASH)
+  const before = drawing.lineColor
+  for (const colour of ['#111111ff', '#222222ff', '#333333ff']) applyDrawObjectProperty(drawing, 'lineColor', colour)
+  webchart_history_center.cancel('main')
+  expect(drawing.lineColor).toBe(before)
+  webchart_history_center.redo('main')
+  expect(drawing.lineColor).toBe('#333333ff')
 })
 
 test('pitchforks know when their levels differ, and the Gann box which step comes next', async () => {
