@@ -7,9 +7,8 @@ import { confirmDialog } from '../host/dialogs'
 import { htmlText, t } from '../locales/translator'
 import { quotesApi } from '../net/quotesApi'
 import { useMainStore } from '../stores/main'
-import { DrawToolType as D } from '../tables/chartObjects'
 import { drawToolLabel } from '../tables/toolLabels'
-import { factoryStyle } from './factoryStyle'
+import { factoryStyle, textTools } from './factoryStyle'
 
 export interface DrawTemplate {
   readonly id: string | number
@@ -23,15 +22,6 @@ export type TemplateEntry = DrawTemplate | { readonly type: 'save' | 'reset'; re
 
 export const isTemplate = (entry: TemplateEntry): entry is DrawTemplate => typeof entry.type === 'number'
 
-const textTools: readonly number[] = [
-  D.TEXT,
-  D.ANCHORED_TEXT,
-  D.NOTE,
-  D.ANCHORED_NOTE,
-  D.CALLOUT,
-  D.COMMENT,
-  D.SIGNPOST,
-]
 /** Their languages write no blank between two words. */
 const closeLanguages: readonly string[] = ['cn', 'tw', 'jp', 'ko']
 

@@ -2,7 +2,8 @@
 import { _webchart_obj_copy, type DrawObj, webChart_DrawToolOptionsDefault } from '../../webchart/engine'
 import { DrawToolType as D } from '../tables/chartObjects'
 
-const keepsText: readonly number[] = [
+/** A style never brings a text of its own to these. */
+export const textTools: readonly number[] = [
   D.TEXT,
   D.ANCHORED_TEXT,
   D.NOTE,
@@ -17,7 +18,7 @@ const iconSizes: Readonly<Record<number, number>> = { 1: 40, 2: 120, 3: 48 }
 
 export function factoryStyle({ type, draw_icon_bigType }: DrawObj): Partial<DrawObj> {
   const style: Record<string, unknown> = _webchart_obj_copy(webChart_DrawToolOptionsDefault[type] ?? {}, true)
-  if (keepsText.includes(type)) Reflect.deleteProperty(style, 'value')
+  if (textTools.includes(type)) Reflect.deleteProperty(style, 'value')
   if (type === D.ICON) {
     for (const field of iconFields) Reflect.deleteProperty(style, field)
     style.draw_icon_size = iconSizes[draw_icon_bigType] ?? style.draw_icon_size

@@ -41,27 +41,3 @@ export const kLineStyleMenu = [
 export const mainPanelHeights = [120, 144, 180, 216, 240, 279] as const
 
 export const fontSizeOptions = [10, 11, 12, 14, 16, 20, 24, 28].map((size) => ({ label: size, value: size }))
-
-const levelColours = [
-  '#979797',
-  '#ff4d4f',
-  '#ffa940',
-  '#ffdf3d',
-  '#a0d911',
-  '#1bcf3b',
-  '#13c2c2',
-  '#1890ff',
-  '#722ed1',
-  '#f759ab',
-  '#ff4d4f',
-]
-
-/** The look of the n-th horizontal level that a trader adds to an indicator. */
-export const levelLineStyle = (n: number) => ({
-  types: ['color', 'line', 'input'],
-  edit: true,
-  lineColor: levelColours[Math.min(n, levelColours.length - 1)],
-  lineStyle: LineStyleCode.SOLID,
-  lineWidth: 1,
-  value: '0.00',
-})
