@@ -12,7 +12,7 @@ test('a question that was asked twice by a double tap counts once, and not after
   delDialog('Delete', 'This one?').catch(() => {})
   const answer = delDialog('Delete', 'This one?')
   expect(main.dialogCount).toBe(1)
-  await expect.poll(() => button('cancel')).toBeTruthy()
+  await expect.poll(() => button('cancel')?.textContent).toBe('Cancel')
   button('cancel')?.click()
   await expect(answer).rejects.toBe('cancel')
   expect(main.dialogCount).toBe(0)
