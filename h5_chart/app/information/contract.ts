@@ -2,6 +2,7 @@
 import { formatFixed, toPlainNumberText } from '../format/numbers'
 import { t } from '../locales/translator'
 import type { CommissionRule, MarginRates, Stock } from '../records'
+import { orderRightLabels, splitOrderRights, splitTradeRights, tradeRightLabels } from '../tables/orders'
 import {
   CommissionMode,
   CommissionTiming,
@@ -52,24 +53,16 @@ const flags = (mask: number | undefined, names: Readonly<Record<number, string>>
 const spreads: Readonly<Record<number, string>> = { 1: 'chart.floatMode', 2: 'chart.fixedMode' }
 const spreadText = (mode: number | undefined) => (mode && spreads[mode] ? t(spreads[mode]) : '')
 
-const rights = { 1: 'chart.onlyLong', 2: 'chart.onltShort', 4: 'chart.OnlyClose' }
-export function tradeRightText(right: number | undefined): string {
-  if (right === 0) return t('chart.disabledTrade')
-  return (Number(right) & 7) === 7 ? t('chart.fullAcces') : flags(right, rights)
-}
-
-// These stand in English on every trading screen.
-const orderKinds = {
-  1: 'Market',
-  2: 'Limit',
-  4: 'Stop',
-  8: 'Stop Limit',
-  16: 'StopLoss',
-  32: 'TakeProfit',
-  64: 'Close By',
-}
-export const orderRightText = (right: number | undefined): string =>
-  (Number(right) & 127) === 127 ? 'All Type' : flags(right, orderKinds)
+/** The names of the rights that a mask grants; nothing for a symbol that says nothing of them. */
+const rightsText = (rights: number | number[], labels: Readonly<Record<number, string>>): string =>
+  [rights]
+    .flat()
+    .flatMap((right) => (labels[right] ? [t(labels[right])] : []))
+    .join(', ')
+export const tradeRightText = (mask: number | undefined): string =>
+  mask === undefined ? '' : rightsText(splitTradeRights(mask), tradeRightLabels)
+export const orderRightText = (mask: number | undefined): string =>
+  mask === undefined ? '' : rightsText(splitOrderRights(mask), orderRightLabels)
 
 const timings: Readonly<Record<number, string>> = {
   [CommissionTiming.open]: 'ByBuy',
