@@ -5,15 +5,16 @@ import { delDialog } from './dialogs'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-const button = (name: string) => document.querySelector<HTMLElement>(`.van-dialog__${name}`)
+const part = (name: string) => document.querySelector<HTMLElement>(`.van-dialog__${name}`)
 
 test('a question that was asked twice by a double tap counts once, and not after its answer', async () => {
   const main = useMainStore()
-  delDialog('Delete', 'This one?').catch(() => {})
-  const answer = delDialog('Delete', 'This one?')
+  delDialog('Delete', 'First tap').catch(() => {})
+  const answer = delDialog('Delete', 'Second tap')
   expect(main.dialogCount).toBe(1)
-  await expect.poll(() => button('cancel')?.textContent).toBe('Cancel')
-  button('cancel')?.click()
+  // The kit loads late: a click before the second question stands would answer the first.
+  await expect.poll(() => part('message')?.textContent).toBe('Second tap')
+  part('cancel')?.click()
   await expect(answer).rejects.toBe('cancel')
   expect(main.dialogCount).toBe(0)
 })
