@@ -1,4 +1,7 @@
-/** Arithmetic with exact decimals: 0.1 + 0.2 is 0.3. What is missing counts as 0. */
+/**
+ * Arithmetic with exact decimals: 0.1 + 0.2 is 0.3. Prices and money are counted with it, by the app, the engine and the
+ * host's console alike. What is missing counts as 0; a text without a number is an error.
+ */
 import Decimal from 'decimal.js'
 
 type Operand = number | string | null | undefined
@@ -7,5 +10,19 @@ const exact = (value: Operand) => new Decimal(value || 0)
 
 export const DecimalAdd = (a: Operand, b: Operand): number => exact(a).plus(exact(b)).toNumber()
 export const DecimalSub = (a: Operand, b: Operand): number => exact(a).minus(exact(b)).toNumber()
+
+/** Unlike the others it never fails: what it can't read makes the product 0. */
+export function DecimalMul(a: Operand, b: Operand): number {
+  try {
+    return exact(a).times(exact(b)).toNumber()
+  } catch (error) {
+    console.error('DecimalMul', error)
+    return 0
+  }
+}
+
+export const DecimalDiv = (a: Operand, b: Operand): number => exact(a).div(exact(b)).toNumber()
 /** The remainder has the sign of `a`; it is 0 when either is missing or 0. */
 export const DecimalModulo = (a: Operand, b: Operand): number => (a && b ? exact(a).modulo(exact(b)).toNumber() : 0)
+export const DecimalPow = (a: number | string, b: number | string): number =>
+  b === 0 ? 1 : new Decimal(a).pow(b).toNumber()
