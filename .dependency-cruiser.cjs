@@ -15,6 +15,7 @@ const engineRooms = [
   'panels',
   'live',
   'replay',
+  'profiles',
   'kline',
   'index',
   'tools',

@@ -1,5 +1,5 @@
 /** Reads what the quote service answers about the volume at each price. */
-import type { RowLayout, VolumeRows } from '../../webchart/engine'
+import { DecimalSub, type RowLayout, sharesOf, type VolumeRows } from '../../webchart/engine'
 
 /** Some answers come as JSON texts. */
 export const readAnswer = <Answer>(answer: Answer | string): Answer =>
@@ -16,14 +16,9 @@ export interface VolDistResult {
 export function readRows({ price = [], volume = [] }: VolDistResult, { setType, setSize }: RowLayout): VolumeRows {
   const count = setType === 0 ? setSize : volume.length
   const rows = volume.slice(0, count)
-  const largest = rows.reduce((max, size) => Math.max(max, size), 0)
-  return {
-    price: price.slice(0, count),
-    volume: rows,
-    volumeRate: rows.map((size) => (largest > 0 ? size / largest : 0)),
-  }
+  return { price: price.slice(0, count), volume: rows, volumeRate: sharesOf(rows) }
 }
 
 /** The distance of two rows; `otherwise` with fewer than two. */
 export const rowHeight = ([first, second]: readonly number[], otherwise: number): number =>
-  second === undefined ? otherwise : Math.abs(second - first)
+  second === undefined ? otherwise : Math.abs(DecimalSub(second, first))

@@ -1,9 +1,13 @@
 /** Every indicator. Each registers itself; their names come to the page with them. */
+export * from '../profiles/barSpans'
+export * from '../profiles/calendarStarts'
+export * from '../profiles/minuteGate'
 export * from './extend_gmma'
 export * from './extend_heiken_ashi'
 export * from './extend_hma'
 export * from './extend_zigzag'
 export * from './k_line_event'
+export * from './profiles_frvp'
 export * from './shock_atr'
 export * from './shock_bears'
 export * from './shock_cci'

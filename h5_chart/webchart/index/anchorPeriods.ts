@@ -1,11 +1,8 @@
 /** The calendar periods at which anchored averages start again: days, weeks, months, quarters and years of the exchange. */
 import type { _PanelParam } from '../state/records'
-import { getRangesWithDST, getTimeRangesBetween } from '../time/calendar'
+import { calendarIntervals, getRangesWithDST, getTimeRangesBetween } from '../time/calendar'
 import { getPeriodDate } from '../time/periodCodes'
 import { specialTimezone } from '../vocabulary/enumerations'
-
-/** By the codes of `PeriodList`. */
-const units = { 2: 'day', 3: 'week', 4: 'month', 5: 'quarter', 6: 'year' } as const
 
 export interface AnchorPeriod {
   start: number
@@ -18,7 +15,7 @@ export function getTimeRange(
   { sTime, eTime, timeType = 2 }: { sTime: number; eTime: number; timeType?: number },
   { period, trading_session: session }: _PanelParam,
 ): AnchorPeriod[] {
-  const unit = units[timeType as keyof typeof units]
+  const unit = calendarIntervals[timeType]
   if (!unit || timeType <= getPeriodDate(period).type) return []
   return session.timezone === specialTimezone
     ? getRangesWithDST(sTime, eTime, session.sumer_winter_time, unit)

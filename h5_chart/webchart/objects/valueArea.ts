@@ -1,6 +1,12 @@
-/** The value area of a volume profile: the rows around the busiest price that hold a set share of the volume. */
+/** What a volume profile tells of its rows: their share of the largest one, and the value area around the busiest price. */
 import type { DrawObj } from '../state/records'
 import { type ValueArea, volumnDistributionData } from '../state/volumeProfiles'
+
+/** Each row's volume as a share of the largest one. */
+export function sharesOf(volume: readonly number[]): number[] {
+  const largest = volume.reduce((max, size) => Math.max(max, size), 0)
+  return volume.map((size) => (largest > 0 ? size / largest : 0))
+}
 
 /** The area reaches a little further than the percentage that the user sets. */
 const allowance = 0.02

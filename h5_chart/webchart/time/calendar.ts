@@ -7,6 +7,15 @@ import { instantOf, wallTime } from './zoneOffsets'
 
 export type CalendarInterval = 'day' | 'week' | 'month' | 'quarter' | 'year'
 
+/** By the codes of `PeriodList`. */
+export const calendarIntervals: Readonly<Record<number, CalendarInterval | undefined>> = {
+  2: 'day',
+  3: 'week',
+  4: 'month',
+  5: 'quarter',
+  6: 'year',
+}
+
 interface IntervalSteps {
   /** The wall time at which the interval with this wall time begins. */
   readonly startOf: (wall: number) => number

@@ -32,6 +32,15 @@ const units = new Map<string, Unit>([
 ])
 const unknownUnit: Unit = { length: 0, type: peiodUnitType.min, luxonType: 'minute' }
 
+/** The letters of a unit in a code, by its rank. */
+export const periodTypeList: Readonly<Record<number, string>> = {
+  [peiodUnitType.min]: 'M',
+  [peiodUnitType.hour]: 'H',
+  [peiodUnitType.day]: 'D',
+  [peiodUnitType.week]: 'W',
+  [peiodUnitType.month]: 'MN',
+}
+
 /** Visibility tests ask for the same few codes, object by object, in every frame. */
 const parsed = new Map<string, Readonly<PeriodDate>>()
 
