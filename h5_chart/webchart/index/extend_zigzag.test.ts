@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createIndicator } from '../panels/addIndicator'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import type { DrawObj } from '../state/records'
-import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { addPanel, clearCharts, moveTo, walkingBars } from '../testing/fixtures'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -14,33 +14,20 @@ import { calcZigZag } from './zigzag'
 const { UPDATE, ADD } = indexNewDataType
 let obj: DrawObj
 
-/** Bars whose middle goes from one price to the next, 15 bars each; oldest first in the list, the last turn is the newest bar. */
-function walk(...turns: number[]) {
-  const middles = turns.slice(1).flatMap((to, k) => {
-    const from = turns[k]
-    return Array.from({ length: 15 }, (_, i) => from + ((to - from) * (i + 1)) / 15)
-  })
-  const bars = makeBars(middles.length)
-  return bars.map((bar, k) => {
-    const c = middles[middles.length - 1 - k]
-    return { ...bar, o: c, c, h: c + 0.1, l: c - 0.1 }
-  })
-}
-
-/** One more bar, or a change of the newest, around a price. */
 function tick(price: number, isNew: boolean) {
-  const [newest] = panelPointsMap.main
-  const t = isNew ? newest.te : newest.t
-  const bar = { ...newest, t, te: t + 3_600_000, o: price, c: price, h: price + 0.1, l: price - 0.1 }
-  panelPointsMap.main.splice(0, isNew ? 0 : 1, bar)
-  return isNew ? ADD : UPDATE
+  const kind = isNew ? ADD : UPDATE
+  moveTo(price, kind)
+  return kind
 }
 
 const detail = () => ({ point: panelPointsMap.main[0] })
 const swings = () => indexDataMap[obj.name].array.map(({ x, value }: { x: number; value: number }) => [x, value])
 
 beforeEach(() => {
-  addPanel('main', walk(100, 130, 110, 140, 105, 125, 100), { period: 'H1', stock: { name: 'EURUSD' } } as object)
+  addPanel('main', walkingBars(100, 130, 110, 140, 105, 125, 100), {
+    period: 'H1',
+    stock: { name: 'EURUSD' },
+  } as object)
   obj = Object.assign(createIndicator(T.INDEX_EXTEND_ZIGZAG), { belong: 'main', draw_where: 'main', y_control: 'main' })
 })
 afterEach(clearCharts)

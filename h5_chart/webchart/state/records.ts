@@ -416,13 +416,28 @@ export interface IndexData {
   [series: string]: any
 }
 
-/** Hit shapes of an indicator for one visible range. */
+/** A straight line that has been painted, in panel pixels. */
+export interface PaintedLine extends Point {
+  x1: number
+  y1: number
+}
+
+/** What a finger can hit of an indicator. */
 export interface ObjSelAssist {
-  list: unknown[]
-  begin: number
-  end: number
+  /** Shapes for one visible range, made when a finger asks for them. */
+  list?: unknown[]
+  begin?: number
+  end?: number
   /** Where slots and prices lay when the shapes were made. */
   view?: string
+  /** Chart patterns note here what they paint; some keep a list for each pattern. */
+  lines?: (PatternLine | PatternLine[])[]
+  /** The borders of their areas. */
+  polygon?: PaintedLine[][]
+}
+
+export interface PatternLine extends PaintedLine {
+  lineWidth: number
 }
 
 /** What an indicator is told of a live update. */

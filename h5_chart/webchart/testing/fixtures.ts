@@ -3,6 +3,7 @@ import { webChart_initPanelParamConfig } from '../panels/panelParam'
 import { _drawObjArray, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'
 import '../tools/allFacts'
+import { type IndexNewDataType, indexNewDataType } from '../vocabulary/enumerations'
 
 /** `count` bars, newest first; the newest starts at `newest`, each lasts `length` ms. Prices walk up and down in a fixed way. */
 export function makeBars(count: number, newest = Date.UTC(2024, 0, 10, 12), length = 3_600_000): KLinePoint[] {
@@ -41,6 +42,28 @@ export function unquietBars(count: number): KLinePoint[] {
       return { ...bar, o, c: price, h, l, v: Math.round(100 + 150 * Math.abs(price - o) + 100 * chance()) }
     })
     .reverse()
+}
+
+/** Bars whose middle goes from one price to the next, 15 bars each; the last turn is the newest bar. */
+export function walkingBars(...turns: number[]): KLinePoint[] {
+  const middles = turns.slice(1).flatMap((to, k) => {
+    const from = turns[k]
+    return Array.from({ length: 15 }, (_, i) => from + ((to - from) * (i + 1)) / 15)
+  })
+  return makeBars(middles.length).map((bar, k) => {
+    const c = middles[middles.length - 1 - k]
+    return { ...bar, o: c, c, h: c + 0.1, l: c - 0.1 }
+  })
+}
+
+/** The newest bar of the panel "main" changes, or another one follows it. */
+export function moveTo(price: number, kind: IndexNewDataType): KLinePoint {
+  const bars = panelPointsMap.main
+  const isNew = kind === indexNewDataType.ADD
+  const t = isNew ? bars[0].te : bars[0].t
+  const bar = { ...bars[0], t, te: t + 3_600_000, o: price, c: price, h: price + 0.1, l: price - 0.1 }
+  bars.splice(0, isNew ? 0 : 1, bar)
+  return bar
 }
 
 /** Registers a main panel with a canvas of its own, 390 × 300 with a 40 px price axis, and its bars. */
