@@ -18,6 +18,8 @@ import {
   type RangeListRequest,
   type RangeRequest,
   type RowLayout,
+  rangeListOf,
+  rangeProfileOf,
   volumnDistributionData,
   webChart_GetObjByName,
   webChart_GetPanelParamByName,
@@ -36,16 +38,6 @@ const marketOf = (panel: _PanelParam) => ({
   ...periodOf(panel),
   ...symbolOf(panel),
 })
-
-const rangeProfileOf = ({ name }: DrawObj) => {
-  const entry = volumnDistributionData[name]
-  return entry && 'high' in entry ? entry : undefined
-}
-
-const rangeListOf = ({ name }: DrawObj) => {
-  const entry = volumnDistributionData[name]
-  return entry && 'timeDataList' in entry ? entry : undefined
-}
 
 export function useProfileLoaders() {
   /** The open request of each object with a single range. */

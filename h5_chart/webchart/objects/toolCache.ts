@@ -2,11 +2,13 @@
 import { recordHits } from '../paint/hit'
 import { indexDataMap } from '../state/engine'
 import type { DrawObj } from '../state/records'
+import { dropProfile } from '../state/volumeProfiles'
 
 /** Each tool replaces its entry with every paint and knows what it holds. */
 export const _tool_drawData_cache: Record<string, unknown> = {}
 
 export function webchart_clearToolDrawData(drawObj: DrawObj): void {
+  dropProfile(drawObj)
   indexDataMap[drawObj.name]?.destroyed?.(drawObj)
   delete indexDataMap[drawObj.name]
   delete _tool_drawData_cache[drawObj.name]

@@ -1,6 +1,6 @@
 /** What a volume profile tells of its rows: their share of the largest one, and the value area around the busiest price. */
 import type { DrawObj } from '../state/records'
-import { type ValueArea, volumnDistributionData } from '../state/volumeProfiles'
+import { rangeProfileOf, type ValueArea } from '../state/volumeProfiles'
 
 /** Each row's volume as a share of the largest one. */
 export function sharesOf(volume: readonly number[]): number[] {
@@ -39,6 +39,6 @@ export function calcPocHandle(
 
 /** Puts the value area of a profile drawing into its data, once there are volumes. */
 export function calcPoc(drawObj: DrawObj): void {
-  const entry = volumnDistributionData[drawObj.name]
-  if (entry && 'high' in entry) Object.assign(entry, calcPocHandle(entry, drawObj.volumnPoint))
+  const entry = rangeProfileOf(drawObj)
+  if (entry) Object.assign(entry, calcPocHandle(entry, drawObj.volumnPoint))
 }

@@ -7,6 +7,7 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
+import { dropProfile } from '../state/volumeProfiles'
 import { drawOverType, webchart_default_offsetX } from '../vocabulary/enumerations'
 import { webChartCancelCurDrawing } from './currentTool'
 import { webChart_ShowNoData } from './overlays'
@@ -36,6 +37,10 @@ export function webChart_ClearPointsInPanel(mainPanelName: string): void {
   }
   // A finger that drags the chart goes on from here.
   engine.customXOffset = true
-  for (const obj of _drawObjArray) if (obj.belong === mainPanelName) webChart_ClearIndexData(obj)
+  for (const obj of _drawObjArray) {
+    if (obj.belong !== mainPanelName) continue
+    webChart_ClearIndexData(obj)
+    dropProfile(obj)
+  }
   webChart_refresh_now(mainPanel)
 }

@@ -388,6 +388,8 @@ export type Drawing<Options = unknown> = ChartObject & Options
 export interface TopLeftTextItem {
   text: string
   color: string
+  /** What the value is, where the title doesn't tell. */
+  typeLabel?: string
 }
 
 /** The bar under the crosshair, written out for the legend. */

@@ -35,6 +35,16 @@ export interface RangeProfile extends ProfileEntry, Partial<VolumeRows>, Partial
   /** The highest and the lowest price of the range's bars. */
   high: number
   low: number
+  /** Bar indices of the range's ends, the oldest first: of an indicator, and of a drawing. */
+  startXIdx?: number
+  endXIdx?: number
+  leftIdx?: number
+  rightIdx?: number
+  /** The newest and the oldest visible bar, where the range follows the view. */
+  firstIdx?: number
+  lastIdx?: number
+  /** The last ms of the calendar period to which the range belongs; infinite without one. */
+  nextBeginTime?: number
   /** Row height. */
   step?: number
   /** ms */
@@ -86,6 +96,23 @@ export type VolumnDistributionEntry = RangeProfile | RangeListProfile | DeltaPro
 
 /** By the name of the chart object; null once cleared, until the object builds its entry again. */
 export const volumnDistributionData: Record<string, VolumnDistributionEntry | null | undefined> = {}
+
+/** The data of a profile over one range; nothing until the object has made it. */
+export function rangeProfileOf({ name }: { readonly name: string }): RangeProfile | undefined {
+  const entry = volumnDistributionData[name]
+  return entry && 'high' in entry ? entry : undefined
+}
+
+export function rangeListOf({ name }: { readonly name: string }): RangeListProfile | undefined {
+  const entry = volumnDistributionData[name]
+  return entry && 'timeDataList' in entry ? entry : undefined
+}
+
+/** Forgets what is known for an object, and asks no more. */
+export function dropProfile({ name }: { readonly name: string }): void {
+  volumnDistributionData[name]?.minuteTimer?.stop()
+  delete volumnDistributionData[name]
+}
 
 interface EventTime {
   readonly state: boolean
