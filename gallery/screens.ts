@@ -85,6 +85,7 @@ export const screens: readonly Screen[] = [
   {
     name: 'added indicators',
     open: async (chart) => {
+      await addIndicator(chart, 'MACD')
       await openIndicators(chart)
       await chart.page.locator('.groups > button').nth(0).tap()
     },
@@ -99,9 +100,7 @@ export const screens: readonly Screen[] = [
   ...['parameters', 'lines', 'levels', 'periods'].map((name, i) => ({
     name: `indicator ${name}`,
     open: async (chart: ChartPage) => {
-      await openIndicators(chart)
-      await chart.page.locator('.side-row > button', { hasText: 'MACD' }).tap()
-      await chart.page.locator('.side-row').first().waitFor({ state: 'detached' })
+      await addIndicator(chart, 'MACD')
       await openIndicators(chart)
       await chart.page.locator('.groups > button').nth(0).tap()
       await chart.page.locator('.side-row > .tap').first().tap()
@@ -130,6 +129,12 @@ export const screens: readonly Screen[] = [
 async function openIndicators({ page }: ChartPage): Promise<void> {
   await page.locator('.full-toolbar .bar > button').nth(2).tap()
   await page.locator('.side-row').first().waitFor()
+}
+
+async function addIndicator(chart: ChartPage, name: string): Promise<void> {
+  await openIndicators(chart)
+  await chart.page.locator('.side-row > button', { hasText: name }).tap()
+  await chart.page.locator('.side-row').first().waitFor({ state: 'detached' })
 }
 
 async function openSearch({ page }: ChartPage): Promise<void> {
