@@ -112,12 +112,21 @@ export interface ContractTerms {
   orderRight?: number
   fillingType?: number
   expirationType?: number
+  /** Lots of one order: the least, the most and the step between. */
+  minVolume?: number
+  maxVolume?: number
   dispMinVolume?: number
   dispMaxVolume?: number
   volumeStep?: number
   commissionsConf?: readonly CommissionRule[]
   /** Per lot, in a replay. */
   commissions?: number
+  /** What one unit of the currency of profits, margins and commissions is worth in the account's; a replay asks for them. */
+  profit2DepositRate?: number
+  margin2DepositRate?: number
+  commissions2DepositRate?: number
+  /** Orders count shares, not lots. */
+  isStock?: boolean
   swapStatus?: number
   swapType?: number
   swapLong?: number
@@ -192,6 +201,19 @@ export interface ChartTemplate {
   drawList?: DrawObj[]
   indexList?: TemplateIndicator[]
   panelInfo?: Partial<PanelStyle>
+}
+
+/** A saved replay as the list shows it. */
+export interface ReplaySummary {
+  id: string | number
+  stock: Stock
+  period: Period
+  /** ms */
+  saveTime: number
+  startTime: number
+  endTime: number
+  /** Percent. */
+  schedule: number
 }
 
 export interface AccountInfo {

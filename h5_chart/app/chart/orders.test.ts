@@ -65,7 +65,7 @@ test('an order without an answer fails once the orders are there, and holds back
   expect(outcomes).toEqual(['first', 'second'])
   expect(send).toHaveBeenCalledTimes(1)
 
-  send.mockResolvedValueOnce({})
+  send.mockResolvedValueOnce(order(2))
   await sendOrder({})
   send.mockRejectedValueOnce(new ApiError('1', '', 'The market is closed.'))
   await expect(sendOrder({})).rejects.toThrow('closed')

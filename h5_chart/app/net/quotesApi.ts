@@ -9,6 +9,7 @@ import type {
   CustomKLineColumns,
   KLineColumns,
   Period,
+  ReplaySummary,
   SnapshotRecord,
   Stock,
   SyncRecord,
@@ -92,7 +93,7 @@ export const quotesApi = {
     ),
   saveReplayInfo: (archive: Params) => client.post<void>('/quotes/chart/saveReplayInfo', archive),
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
-  getReplayList: () => client.get<Params[]>('/quotes/chart/getReplayList'),
+  getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList'),
   getReplayInfo: (params: { id: Id }) => client.get<Params>('/quotes/chart/getReplayDetail', params),
   getEventItemByTime: (request: Params) =>
     client.ask<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request),

@@ -19,7 +19,7 @@ export const tradeApi = {
   getReplayIdFromLoadSave: (archive: Params) => client.post<Id>('/review/addReviewArchive', archive),
   getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
     client.get<{ pageDatas: OrderRecord[] }>('/review/getOrderListByReviewId', params),
-  reviewCloseOrder: (request: Params) => client.post<void>('/review/closeOrderBatch', request),
+  reviewCloseOrder: (request: Params) => client.ask<void>('/review/closeOrderBatch', request),
   reviewUpdateOrder: (order: Params) => client.post<void>('/review/updateOrder', order),
   getReviewResult: (request: Params) => client.post<Params>('/review/finish', request),
   addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
@@ -29,6 +29,6 @@ export const tradeApi = {
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
     client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),
   /** Of `api`, the same call knows what to do when the answer is lost. */
-  createOrder: (order: Params) => client.ask<Params>('/trade/order', { param: encryptOrderPayload(order) }),
+  createOrder: (order: Params) => client.ask<OrderRecord>('/trade/order', { param: encryptOrderPayload(order) }),
   getAccountInfo: (params: { accountId: Id }) => client.get<AccountInfo>('/account/account', params),
 }

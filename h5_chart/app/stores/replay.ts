@@ -1,6 +1,17 @@
-/** State of a replay: its mode, range and progress, the simulated account, and the list of saved replays. */
+/**
+ * State of a replay: its mode, range and progress, the simulated account, and the list of saved replays. The page starts
+ * with this store; what belongs to a running replay comes with the order store.
+ */
 import { defineStore } from 'pinia'
+import { webChart_setReplayMode } from '../../webchart/engine'
+import { showToast } from '../host/kit'
+import { t } from '../locales/translator'
+import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import { tradeApi } from '../net/tradeApi'
+import type { ReplaySummary, Stock } from '../records'
+import { accountFigures } from '../trading/account'
+import type { HistoryEntry, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
 import { useMainStore } from './main'
 
 export const ReplayState = { NOT_START: 0, READY: 1, PLAYING: 2, PAUSE: 3, FINISH: 4 } as const
@@ -21,13 +32,18 @@ export interface ReplayAccountSetting {
   /** Percent at which orders are closed by force. */
   openPositionRatio: number
   orderType: number
+  /** Per lot. */
   commissions: number
   swap: number
+  /** Free margin. */
   remainMargin: number
   balance: number
+  /** The balance with the profit of the held orders. */
   netWorth: number
   usedMargin: number
+  /** Profit of the held orders. */
   position: number
+  /** The review on the server; empty before the first start. */
   reviewId?: number | string
 }
 
@@ -52,9 +68,37 @@ export const defaultExamAccount: Readonly<ReplayAccountSetting> = {
 }
 export const defaultDrillAccount: Readonly<ReplayAccountSetting> = { ...defaultExamAccount, spreadsId: 1 }
 
-export interface ReplaySummary {
-  id: string | number
-  [field: string]: unknown
+const liveSpread = 1
+
+/** Before there is a bar. */
+const noPrice: Readonly<ReplayCurrentPrice> = {
+  sell: 0,
+  buy: 0,
+  openSell: 0,
+  openBuy: 0,
+  highSell: 0,
+  highBuy: 0,
+  lowSell: 0,
+  lowBuy: 0,
+  change: 0,
+  changeRate: 0,
+  startTime: 0,
+  endTime: 0,
+}
+
+/** What a running replay works on besides this store. Its stores build on this one, so they hand themselves in. */
+interface ReplayParts {
+  readonly orders: { userHoldOrderList: ReplayOrder[]; userHistoryOrderList: HistoryEntry[] }
+  readonly variety: { readonly replayStock: Stock; setReplayStock(values?: Partial<Stock>, replace?: boolean): void }
+  /** Fills, values and stops out the held orders at the prices of the bar on show. */
+  sweep(): void
+}
+
+let parts = (): ReplayParts => {
+  throw new Error('A replay needs the order store')
+}
+export function provideReplayParts(provided: () => ReplayParts): void {
+  parts = provided
 }
 
 export const useReplayStore = defineStore('replay', {
@@ -66,12 +110,16 @@ export const useReplayStore = defineStore('replay', {
     startTime: '' as number | '',
     endTime: '' as number | '',
     percent: 0,
+    /** Seconds since the start of the review, pauses included. */
     duration: 0,
     replayList: [] as ReplaySummary[],
+    /** For each period the times of the first and the last bar that the server has. */
     kLineTimeRange: [] as { period: string; firstTime: number; lastTime: number }[],
+    /** What the trader chose for the next training. */
     drillUserSetting: { ...defaultDrillAccount } as ReplayAccountSetting,
+    /** The account in use. */
     replayUserSetting: { ...defaultDrillAccount } as ReplayAccountSetting,
-    currentPrice: {} as Record<string, number>,
+    currentPrice: { ...noPrice } as ReplayCurrentPrice,
   }),
 
   getters: {
@@ -85,11 +133,109 @@ export const useReplayStore = defineStore('replay', {
       const { uid } = main
       let list: ReplaySummary[] = []
       try {
-        list = ((await quotesApi.getReplayList()) ?? []) as ReplaySummary[]
+        list = (await quotesApi.getReplayList()) ?? []
       } catch {
         // An empty list says that there is nothing to open.
       }
       if (main.uid === uid) this.replayList = list
+    },
+
+    /** The newest comes first; one that was saved again keeps its place. */
+    addReplayArchives({ id, stock, period, saveTime, schedule, startTime, endTime }: ReplaySummary): void {
+      const summary = { id, stock, period, saveTime, schedule, startTime, endTime }
+      const place = this.replayList.findIndex((known) => String(known.id) === String(id))
+      if (place < 0) this.replayList.unshift(summary)
+      else this.replayList[place] = summary
+    },
+
+    /** Loads the terms on which the replay's symbol traded at a time, in seconds. */
+    async getSymbolData(
+      { symbolId, time }: { symbolId?: string; time?: number },
+      signal?: AbortSignal,
+    ): Promise<Stock | undefined> {
+      const { variety } = parts()
+      const account = this.replayUserSetting
+      const query = {
+        symbolId,
+        reviewMode: this.replayMode,
+        commissionsCurrency: 'USD',
+        depositCurrency: 'USD',
+        commissions: account.commissions,
+        time: time ?? (variety.replayStock.time || Math.floor(Date.now() / 1000)),
+      }
+      let answer: Stock
+      try {
+        answer = await tradeApi.getTradeSymbolInReplay(query, signal)
+      } catch (error) {
+        if (!isCancelled(error) && this.isReplay) showToast(t('chart.openReplayAgain'))
+        throw error
+      }
+      // The replay may have ended meanwhile, or gone on to another symbol.
+      if (!this.isReplay || String(variety.replayStock.symbolId) !== String(symbolId)) return undefined
+      if (account.spreadsId === liveSpread) account.spreads = answer.spreadVal ?? 0
+      else answer.spreadVal = account.spreads
+      variety.setReplayStock(
+        {
+          ...answer,
+          time: query.time,
+          isStock: false,
+          spreads: account.spreads,
+          profit2DepositRate: answer.profit2DepositRate || 1,
+          margin2DepositRate: answer.margin2DepositRate || 1,
+          commissions2DepositRate: answer.commissions2DepositRate || 1,
+        },
+        false,
+      )
+      return answer
+    },
+
+    /** A new account with its initial fund and no orders. */
+    resetReplayData(reviewId: number | string = ''): void {
+      const { orders } = parts()
+      orders.userHoldOrderList = []
+      orders.userHistoryOrderList = []
+      const { initAmount } = this.replayUserSetting
+      this.updateAccountInfo({
+        reviewId,
+        balance: initAmount,
+        netWorth: initAmount,
+        remainMargin: initAmount,
+        usedMargin: 0,
+        position: 0,
+      })
+    },
+
+    setReplayMode(mode: number): void {
+      this.replayMode = mode
+      this.replayTime = ''
+      webChart_setReplayMode(mode)
+      if (mode === ReplayMode.DRILL) this.updateAccountInfo(this.drillUserSetting)
+      if (mode === ReplayMode.EXAM) this.updateAccountInfo(defaultExamAccount)
+      if (mode !== ReplayMode.NONE) return
+      this.replayState = ReplayState.NOT_START
+      this.currentPrice = { ...noPrice }
+      parts().variety.setReplayStock()
+      this.drillUserSetting = { ...defaultDrillAccount }
+      this.replayUserSetting = { ...defaultDrillAccount }
+    },
+
+    /** The prices of the next bar; `calcForcedCloseOrder` then takes the orders along. */
+    updateCurrentPrice(price: ReplayCurrentPrice): void {
+      const { buy, sell, change, changeRate } = price
+      parts().variety.setReplayStock({ bidPrice: buy, askPrice: sell, close: sell, change, changeRate }, false)
+      this.currentPrice = price
+    },
+
+    updateAccountInfo(values: Partial<ReplayAccountSetting>): void {
+      Object.assign(this.replayUserSetting, values)
+    },
+
+    calculateAccount(): void {
+      this.updateAccountInfo(accountFigures(parts().orders.userHoldOrderList, this.replayUserSetting.balance))
+    },
+
+    calcForcedCloseOrder(): void {
+      parts().sweep()
     },
   },
 })

@@ -52,6 +52,11 @@ let snapshotRequest: AbortController | undefined
 let symbolRequest: AbortController | undefined
 let symbolAnswer: Promise<Stock | undefined> | undefined
 
+/** A replay asks for the terms of its time, in seconds. */
+interface SymbolQuery {
+  readonly time?: number
+}
+
 /** While a chart waits for its symbol, another account may ask for it anew: then that answer counts. */
 async function newestSymbolAnswer(isWanted: () => boolean): Promise<Stock | undefined> {
   const answer = symbolAnswer
@@ -174,17 +179,23 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** Loads the symbol's contract terms and gives the chart its trading sessions. */
-    getSymbolData(params: Readonly<Record<string, unknown>> = {}): Promise<Stock | undefined> {
+    getSymbolData(params: SymbolQuery = {}): Promise<Stock | undefined> {
       symbolRequest?.abort()
       symbolRequest = new AbortController()
       symbolAnswer = this.loadSymbol(params, symbolRequest.signal)
       return symbolAnswer
     },
 
-    async loadSymbol(params: Readonly<Record<string, unknown>>, signal: AbortSignal): Promise<Stock | undefined> {
+    async loadSymbol(params: SymbolQuery, signal: AbortSignal): Promise<Stock | undefined> {
       const chart = useChartStore()
       const { acctId } = useMainStore()
       const { symbolId } = this.currentStock
+      const replay = useReplayStore()
+      if (replay.isReplay) {
+        const terms = await replay.getSymbolData({ ...params, symbolId }, signal)
+        if (terms?.tradeSessions) this.setTradingSession(terms)
+        return terms
+      }
       let answer: Stock | undefined
       try {
         const account = acctId === '' ? {} : { accountId: acctId }

@@ -458,12 +458,12 @@ export interface OrderRecord {
   /** 1, 2 and 5 are held, 3, 9 and 10 are over. */
   orderStatus: number
   /** Lots. */
-  ticket?: number
-  realOpenPrice?: number
-  takeProfit?: number
-  stopLoss?: number
-  realClosePrice?: number
-  pendingPrice?: number
+  ticket?: number | null
+  realOpenPrice?: number | null
+  takeProfit?: number | null
+  stopLoss?: number | null
+  realClosePrice?: number | null
+  pendingPrice?: number | null
   /** ms */
   openTime?: number
   closeTime?: number

@@ -6,23 +6,25 @@ import Decimal from 'decimal.js'
 
 type Operand = number | string | null | undefined
 
-const exact = (value: Operand) => new Decimal(value || 0)
+/** To count on with; several steps in a row are faster and rounded once. */
+export const exactDecimal = (value: Operand): Decimal => new Decimal(value || 0)
 
-export const DecimalAdd = (a: Operand, b: Operand): number => exact(a).plus(exact(b)).toNumber()
-export const DecimalSub = (a: Operand, b: Operand): number => exact(a).minus(exact(b)).toNumber()
+export const DecimalAdd = (a: Operand, b: Operand): number => exactDecimal(a).plus(exactDecimal(b)).toNumber()
+export const DecimalSub = (a: Operand, b: Operand): number => exactDecimal(a).minus(exactDecimal(b)).toNumber()
 
 /** Unlike the others it never fails: what it can't read makes the product 0. */
 export function DecimalMul(a: Operand, b: Operand): number {
   try {
-    return exact(a).times(exact(b)).toNumber()
+    return exactDecimal(a).times(exactDecimal(b)).toNumber()
   } catch (error) {
     console.error('DecimalMul', error)
     return 0
   }
 }
 
-export const DecimalDiv = (a: Operand, b: Operand): number => exact(a).div(exact(b)).toNumber()
+export const DecimalDiv = (a: Operand, b: Operand): number => exactDecimal(a).div(exactDecimal(b)).toNumber()
 /** The remainder has the sign of `a`; it is 0 when either is missing or 0. */
-export const DecimalModulo = (a: Operand, b: Operand): number => (a && b ? exact(a).modulo(exact(b)).toNumber() : 0)
+export const DecimalModulo = (a: Operand, b: Operand): number =>
+  a && b ? exactDecimal(a).modulo(exactDecimal(b)).toNumber() : 0
 export const DecimalPow = (a: number | string, b: number | string): number =>
   b === 0 ? 1 : new Decimal(a).pow(b).toNumber()
