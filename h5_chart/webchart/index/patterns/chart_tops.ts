@@ -4,23 +4,17 @@ import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_getLinearRegression } from '../regression'
 import type { PatternFigure } from './figure'
-import { swingForm, upsideDown } from './swingForm'
+import { breaksThrough, type Judge, swingForm, upsideDown } from './swingForm'
 
 interface Limits extends Readonly<Record<string, number>> {
   /** How far the tops may differ, as a part of the first rise. */
   readonly converge: number
 }
 
-type Judge = (prices: readonly number[], limits?: Partial<Limits>) => boolean
-
 const quality: readonly Limits[] = [{ converge: 0.1 }, { converge: 0.05 }, { converge: 0.03 }]
 
-/** Whether the last low, `end`, clearly breaks the low before a top. */
-const breaksThrough = (end: number, low: number, top: number, breakthrough = 0.236) =>
-  end < low - (top - low) * breakthrough
-
 /** The tops are b and d; s is the swing that led to the low at a. */
-const isDoubleTop: Judge = ([s, a, b, c, d, e], { converge = 0.05, breakthrough } = {}) =>
+const isDoubleTop: Judge<Limits> = ([s, a, b, c, d, e], { converge = 0.05, breakthrough } = {}) =>
   s > a &&
   s < b &&
   a < c &&
@@ -28,10 +22,10 @@ const isDoubleTop: Judge = ([s, a, b, c, d, e], { converge = 0.05, breakthrough 
   breaksThrough(e, c, d, breakthrough) &&
   c < a + (b - a) * 0.764
 
-const isDoubleBottom: Judge = (prices, limits) => isDoubleTop(upsideDown(prices), limits)
+const isDoubleBottom: Judge<Limits> = (prices, limits) => isDoubleTop(upsideDown(prices), limits)
 
 /** The tops are b, d and f. */
-const isTripleTop: Judge = ([s, a, b, c, d, e, f, g], { converge = 0.05, breakthrough } = {}) =>
+const isTripleTop: Judge<Limits> = ([s, a, b, c, d, e, f, g], { converge = 0.05, breakthrough } = {}) =>
   s > a &&
   s < b &&
   a < c &&
@@ -40,7 +34,7 @@ const isTripleTop: Judge = ([s, a, b, c, d, e, f, g], { converge = 0.05, breakth
   breaksThrough(g, e, f, breakthrough) &&
   breaksThrough(g, c, d, breakthrough)
 
-const isTripleBottom: Judge = (prices, limits) => isTripleTop(upsideDown(prices), limits)
+const isTripleBottom: Judge<Limits> = (prices, limits) => isTripleTop(upsideDown(prices), limits)
 
 /** The way of the price, and the level at which it turned. */
 function figure([, ...way]: readonly Point[]): PatternFigure {

@@ -4,11 +4,15 @@ import { webchart_samePricePointsGroup } from '../regression'
 import type { ZigZagPoint } from '../zigzag'
 import { type ChartPattern, chartPattern } from './chartPattern'
 
+type LimitValues = Readonly<Record<string, number>>
+
+/** Judges the prices of the swings, oldest first. */
+export type Judge<Limits> = (prices: readonly number[], limits?: Partial<Limits>) => boolean
+
 interface Form<Limits> {
   readonly title: string
   readonly tag: string
-  /** Judges the prices of the swings, oldest first. */
-  isForm(prices: readonly number[], limits: Limits): boolean
+  readonly isForm: Judge<Limits>
 }
 
 /** All runs of `size` swings, the newest run first, each in the order of time. */
@@ -20,7 +24,11 @@ export function runsOf(swings: readonly ZigZagPoint[], size: number, newestOnly:
 /** The prices upside down: what makes a top of them makes a bottom of the real ones. */
 export const upsideDown = (prices: readonly number[]): number[] => prices.map((price) => -price)
 
-export function swingForm<Limits extends Readonly<Record<string, number>>>({
+/** Whether the last low clearly breaks an earlier one, next to which a top stands. */
+export const breaksThrough = (end: number, low: number, top: number, breakthrough = 0.236): boolean =>
+  end < low - (top - low) * breakthrough
+
+export function swingForm<Limits extends LimitValues>({
   size,
   quality,
   forms,
