@@ -74,22 +74,28 @@ export class ChartPage {
   }
 
   /** Chooses a period as the period bar does. */
-  choosePeriod(name: string): Promise<void> {
-    return this.page.evaluate((period) => {
-      interface Node {
-        children?: Node[] | null
-        component?: { subTree: Node; exposed?: { selectPeriod?(period: object): void } }
-      }
-      const nodesIn = ({ children, component }: Node): Node[] =>
-        [...(Array.isArray(children) ? children : []), ...(component ? [component.subTree] : [])].flatMap((node) => [
-          node,
-          ...nodesIn(node),
-        ])
-      const screen = nodesIn(Object(document.querySelector('#app'))._vnode).find(
-        ({ component }) => component?.exposed?.selectPeriod,
-      )
-      screen?.component?.exposed?.selectPeriod?.({ name: period })
-    }, name)
+  choosePeriod = (name: string) => this.askScreen('selectPeriod', { name })
+
+  /** Calls what the chart's screen offers to the bars around it. */
+  askScreen(operation: string, ...values: unknown[]): Promise<void> {
+    return this.page.evaluate(
+      ([name, given]) => {
+        interface Node {
+          children?: Node[] | null
+          component?: { subTree: Node; exposed?: Record<string, (...given: unknown[]) => void> }
+        }
+        const nodesIn = ({ children, component }: Node): Node[] =>
+          [...(Array.isArray(children) ? children : []), ...(component ? [component.subTree] : [])].flatMap((node) => [
+            node,
+            ...nodesIn(node),
+          ])
+        const screen = nodesIn(Object(document.querySelector('#app'))._vnode).find(
+          ({ component }) => component?.exposed?.[name],
+        )
+        screen?.component?.exposed?.[name](...given)
+      },
+      [operation, values] as const,
+    )
   }
 
   /** The bars of the open chart, newest first. */

@@ -38,6 +38,23 @@ export interface Replay {
   readonly [field: string]: unknown
 }
 
+/** A training in the past. */
+export interface Review {
+  readonly id: number
+  readonly setting: Readonly<{
+    symbolId: string
+    reviewMode: number
+    startTime: number
+    endTime: number
+    initFund: number
+    profitLossCurrency: string
+    [field: string]: unknown
+  }>
+  readonly orders: Fields[]
+  readonly createdTime: number
+  finishTime?: number
+}
+
 type Fields = Record<string, unknown>
 
 export interface UserData {
@@ -51,4 +68,5 @@ export interface UserData {
   favourites: string[]
   orders: OrderRecord[]
   replays: Replay[]
+  reviews: Review[]
 }

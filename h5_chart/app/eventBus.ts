@@ -4,7 +4,8 @@
  */
 import EventEmitter from 'eventemitter3'
 import type { ChartStock } from '../webchart/engine'
-import type { OrderRecord, PushedChart, Stock, SyncRecord, TickRecord } from './records'
+import type { OrderRecord, PushedChart, ReplaySummary, Stock, SyncRecord, TickRecord } from './records'
+import type { Challenge, FinishedReview, ReplayFinishInfo, ReplayTimes, SpecialTraining } from './replay/records'
 
 /** A tick, or a snapshot in its place, which may lack some of it. */
 export type Tick = Pick<TickRecord, 'symbolId'> & Partial<TickRecord>
@@ -35,6 +36,17 @@ export interface PageEvents {
   screenShots: [isOn: boolean]
   /** The specification of the symbol on show is wanted. */
   chart_showSpecification: []
+
+  // A replay
+  /** Begins anew in this range. */
+  chart_replayTimeSelect: [range: ReplayTimes]
+  replay_specialTraining: [training: SpecialTraining]
+  replay_toChallenge: [challenge: Challenge]
+  replay_pause: []
+  chart_saveReplay: []
+  chart_loadReplay: [archive: ReplaySummary]
+  chart_replayHistory: [review: FinishedReview]
+  replay_finish: [info: ReplayFinishInfo]
 
   // What the services push
   quote_tick_socket: [tick: Tick]

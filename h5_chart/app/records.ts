@@ -69,6 +69,9 @@ export type Stock = Partial<TickRecord> & {
   uniqueCode?: string
   name?: string
   stockName?: string
+  symbol?: string
+  stockId?: string
+  marketType?: number
   /** One address, two for a pair; some may be empty. */
   logoUrl?: string[]
   symbolType?: number

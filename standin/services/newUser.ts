@@ -22,5 +22,6 @@ export function newUser(uid: string, clock: Clock): UserData {
     favourites: ['562512062912135168', '5601', '5701'],
     orders,
     replays: [],
+    reviews: [],
   }
 }

@@ -15,6 +15,7 @@ import { periodCalls } from './periods'
 import { profileCalls } from './profiles'
 import { quoteCalls } from './quotes'
 import { replayCalls } from './replays'
+import { reviewCalls } from './reviews'
 import { savedChartCalls } from './savedCharts'
 import type { Pictures } from './upload'
 
@@ -38,6 +39,7 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
     ...profileCalls,
     ...savedChartCalls,
     ...replayCalls,
+    ...reviewCalls,
     ...contractCalls,
     ...eventCalls,
     ...orderCalls(settings),
@@ -49,12 +51,19 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
       if (request.headers.sign !== undefined) throw new Refusal('An upload carries no session headers.')
       return pictures.take(request.headers['content-type'] ?? '', await bodyOf(request))
     }
-    const call = calls[what]
+    // One call ends its path with an id.
+    const [, path, id] = /^(DELETE .*\/)(\d+)$/.exec(what) ?? [what, what]
+    const call = calls[path]
     if (!call) throw new Refusal(`The stand-in has no ${what} yet.`, '404', 404)
     const session = checkSession(request.headers, settings)
     const { r, ...parameters } = parametersOf(query)
     if (request.method === 'GET') checkRandom(r)
-    return call({ ...world, session, query: parameters, body: await parametersIn(request) })
+    return call({
+      ...world,
+      session,
+      query: id ? { ...parameters, id } : parameters,
+      body: await parametersIn(request),
+    })
   }
 
   return async (request, response) => {

@@ -50,7 +50,7 @@ import { readStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { FullType, PeriodChangeMode } from '../tables/chartSettings'
-import { Direction, keepPlace, type useKLineLoader } from './historyLoader'
+import { Direction, keepPlace, moveCursor, type useKLineLoader } from './historyLoader'
 import { columnsToBars } from './pages'
 import { useProfileLoaders } from './profileLoaders'
 import { createSavedPanel, followPanel } from './savedCharts'
@@ -78,21 +78,6 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   const periodLeftTimes = new Map<string, number>()
 
   const currentPanel = () => webChart_GetPanelParamByName(chart.panelName)
-
-  /** Where the next pages begin. Whatever moves it makes answers that are under way worthless. */
-  function moveCursor(time: number, ends: { newFinish: boolean; fLoading: boolean }): void {
-    eventBus.emit('cancelGetKLineData')
-    Object.assign(panelData, {
-      firstTime: time,
-      lastTime: time,
-      customFirstTime: time,
-      customLastTime: time,
-      oldFinish: false,
-      dataCount: 0,
-      newestTime: 0,
-      ...ends,
-    })
-  }
 
   const clearPanel = () => chart.panelName && webChart_ClearPointsInPanel(chart.panelName)
 

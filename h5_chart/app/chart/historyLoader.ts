@@ -56,6 +56,8 @@ const noBars = () => new ApiError('Error', SubCode.noData, '')
 /** Columns without bars mean that there are none; no columns at all is a failure. */
 const notAPage = (answer: unknown) => (answer ? noBars() : new ApiError('Error', '', ''))
 
+export type KLineLoader = ReturnType<typeof useKLineLoader>
+
 export function useKLineLoader() {
   const chart = useChartStore()
   const variety = useVarietyStore()
@@ -306,7 +308,22 @@ export function useKLineLoader() {
     }
   }
 
-  return { getStockData, fillGap }
+  return { getStockData, barsSince, fillGap }
+}
+
+/** Where the next pages begin. Whatever moves it makes answers that are under way worthless. */
+export function moveCursor(time: number, ends: { newFinish: boolean; fLoading: boolean }): void {
+  eventBus.emit('cancelGetKLineData')
+  Object.assign(useChartStore().panelData, {
+    firstTime: time,
+    lastTime: time,
+    customFirstTime: time,
+    customLastTime: time,
+    oldFinish: false,
+    dataCount: 0,
+    newestTime: 0,
+    ...ends,
+  })
 }
 
 /** Keeps the visible bars where they are after newer ones have been put in front. */

@@ -19,6 +19,7 @@ import { eventBus } from '../eventBus'
 import { isUnanswered } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
 import type { Stock } from '../records'
+import { replayController } from '../replay/entry'
 import { isPlainRecord, omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
@@ -121,8 +122,9 @@ export function installNativeHooks(): void {
     eventBus.emit('changeAccount')
   }
 
-  /** Leaves the open chart: what waits to be saved is saved, what is under way is dropped. */
+  /** Leaves the open chart, and a replay before it: what waits to be saved is saved, what is under way is dropped. */
   function leaveChart(): void {
+    replayController.value?.quitReplay()
     chart.resetPanelData()
     eventBus.emit('cancelGetKLineData')
   }

@@ -15,6 +15,7 @@ import type {
   SyncRecord,
   UserInfo,
 } from '../records'
+import type { ReplayArchive } from '../replay/records'
 import { ClientKind, createClient } from './client'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
@@ -87,14 +88,14 @@ export const quotesApi = {
   getAboutIndexTime: (params: { stockId: string }) =>
     client.get<Record<string, number>>('/quotes/chart/getAboutIndexTime', params),
   getStockKLineTimeRange: (params: { symbolId: string }) =>
-    client.get<{ periodList: { period: number; firstTime: number; lastTime: number }[] }>(
+    client.get<{ periodList: { period: string; firstTime: number; lastTime: number }[] }>(
       '/quotes/chart/getKlineTime',
       params,
     ),
   saveReplayInfo: (archive: Params) => client.post<void>('/quotes/chart/saveReplayInfo', archive),
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
   getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList'),
-  getReplayInfo: (params: { id: Id }) => client.get<Params>('/quotes/chart/getReplayDetail', params),
+  getReplayInfo: (params: { id: Id }) => client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params),
   getEventItemByTime: (request: Params) =>
     client.ask<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request),
   getBigEvents: (params: Params, signal?: AbortSignal) =>

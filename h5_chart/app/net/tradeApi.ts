@@ -1,6 +1,7 @@
 /** The calls of the trading and replay-review service. */
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
+import type { ReviewOrders } from '../replay/records'
 import { ClientKind, createClient } from './client'
 import { encryptOrderPayload } from './signature'
 
@@ -18,7 +19,7 @@ export const tradeApi = {
   getReplayId: (settings: Params) => client.post<Id>('/review/addViewInfo', settings),
   getReplayIdFromLoadSave: (archive: Params) => client.post<Id>('/review/addReviewArchive', archive),
   getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
-    client.get<{ pageDatas: OrderRecord[] }>('/review/getOrderListByReviewId', params),
+    client.get<ReviewOrders>('/review/getOrderListByReviewId', params),
   reviewCloseOrder: (request: Params) => client.ask<void>('/review/closeOrderBatch', request),
   reviewUpdateOrder: (order: Params) => client.post<void>('/review/updateOrder', order),
   getReviewResult: (request: Params) => client.post<Params>('/review/finish', request),

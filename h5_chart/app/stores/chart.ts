@@ -368,7 +368,8 @@ export const useChartStore = defineStore('chart', {
     },
 
     async saveChart(switchShare: boolean): Promise<void> {
-      const record = this.currentRecord()
+      // The panel of a replay is none of the user's charts.
+      const record = useReplayStore().isReplay ? undefined : this.currentRecord()
       if (!record) return
       const { panelData } = this
       panelData.updateTime = record.updateTime

@@ -452,7 +452,7 @@ export interface NewDataDetail {
 export interface OrderRecord {
   /** A number and its text name the same order. */
   orderId: string | number
-  symbolId: string | number
+  symbolId: string | number | null
   /** `webchart_orderType_map` */
   orderType: number
   /** 1, 2 and 5 are held, 3, 9 and 10 are over. */

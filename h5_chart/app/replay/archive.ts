@@ -1,0 +1,257 @@
+/**
+ * Replays that outlive their hour: one under way is saved and taken up again, with its account, its orders and its drawings;
+ * a finished one is opened to look at its trades.
+ */
+import {
+  type DrawObj,
+  delete_all_order_list,
+  update_chart_review_order_list,
+  webChart_DeleteDrawIndex,
+  webChart_InitDraw,
+  webchart_history_center,
+} from '../../webchart/engine'
+import { confirmDialog } from '../host/dialogs'
+import { showToast } from '../host/kit'
+import { htmlText, t } from '../locales/translator'
+import { ApiError } from '../net/client'
+import { quotesApi } from '../net/quotesApi'
+import { tradeApi } from '../net/tradeApi'
+import type { ReplaySummary, Stock } from '../records'
+import { useChartStore } from '../stores/chart'
+import { useOrderStore } from '../stores/order'
+import { ReplayState, useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
+import { DeleteKind } from '../tables/chartSettings'
+import { type HistoryEntry, OrderStatus, type ReplayOrder } from '../trading/records'
+import type { Player } from './player'
+import type { FinishedReview, ReplayArchive } from './records'
+import { reviewSetting } from './review'
+
+interface Replayer {
+  readonly player: Player
+  changeStock(stock: Partial<Stock>): void
+  loadTimeRanges(): Promise<unknown>
+  loadTerms(time?: number): Promise<boolean>
+}
+
+/** What an archive keeps of its symbol. */
+const stockFields = [
+  'symbolId',
+  'dataPlatform',
+  'marketType',
+  'symbol',
+  'stockId',
+  'chartMode',
+  'digits',
+  'symbolCode',
+  'symbolType',
+  'uniqueCode',
+  'volDigits',
+] as const
+const delisted = '1017801'
+/** How the review service is told of an order that it doesn't know yet. */
+const checkFlag = { held: 1, closed: 3 } as const
+
+/**
+ * Drawings know their panels by name, and those of an archive had another main panel. Panels below it keep their names, and
+ * come with their indicators.
+ */
+export function moveToPanel(drawList: readonly DrawObj[], panelName: string): DrawObj[] {
+  const below = new Set(drawList.filter((obj) => obj.draw_where !== obj.belong).map((obj) => obj.draw_where))
+  const rename = (name = '') => (name && !below.has(name) ? panelName : name)
+  return drawList.map((obj) => ({
+    ...obj,
+    belong: rename(obj.belong),
+    draw_where: rename(obj.draw_where),
+    y_control: rename(obj.y_control),
+  }))
+}
+
+export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: Replayer) {
+  const chart = useChartStore()
+  const variety = useVarietyStore()
+  const orders = useOrderStore()
+  const replay = useReplayStore()
+
+  const isUnderWay = () => replay.replayState === ReplayState.PLAYING || replay.replayState === ReplayState.PAUSE
+
+  function archiveOf(id: number | string): ReplayArchive | undefined {
+    const newest = player.newestBar()
+    const record = chart.currentRecord()
+    if (!newest || !record) return undefined
+    const { replayStock } = variety
+    return {
+      id,
+      stock: {
+        ...Object.fromEntries(stockFields.map((field) => [field, replayStock[field]])),
+        stockName: replayStock.name,
+      },
+      period: chart.currentPeriod,
+      startTime: Number(replay.startTime),
+      endTime: Number(replay.endTime),
+      replayTime: newest.t,
+      schedule: replay.percent,
+      replayDuration: replay.duration,
+      setting: replay.replayUserSetting,
+      holdList: orders.userHoldOrderList,
+      historyList: orders.userHistoryOrderList,
+      saveTime: Date.now(),
+      drawList: record.drawList,
+    }
+  }
+
+  async function save(): Promise<void> {
+    if (!isUnderWay()) {
+      showToast(t('chart.saveAfterStart'))
+      return
+    }
+    const { training } = player
+    training.archiveId ??= Date.now()
+    const archive = archiveOf(training.archiveId)
+    if (!archive) return
+    const { name } = variety.replayStock
+    try {
+      await quotesApi.saveReplayInfo({ ...archive })
+    } catch {
+      showToast(t('chart.saveReplayFailed', { x: name }))
+      return
+    }
+    const isKnown = replay.replayList.some(({ id }) => String(id) === String(archive.id))
+    showToast(
+      t(isKnown ? 'chart.saveReplayUpdate' : 'chart.saveReplaySuccess', {
+        x: archive.stock.symbol ?? archive.stock.uniqueCode,
+      }),
+    )
+    replay.addReplayArchives(archive)
+  }
+
+  /** False when the trader would rather go on with the replay that is under way. */
+  async function mayStop({ stock, period, schedule }: ReplaySummary): Promise<boolean> {
+    if (!isUnderWay()) return true
+    const x = `${stock.uniqueCode}, ${period.name} (${schedule}%)`
+    try {
+      await confirmDialog(t('chart.tips'), htmlText('chart.loadSaveTips', { x }))
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  async function fetchArchive({ id, stock }: ReplaySummary): Promise<ReplayArchive | undefined> {
+    try {
+      return await quotesApi.getReplayInfo({ id })
+    } catch (error) {
+      const isDelisted = error instanceof ApiError && error.subCode === delisted
+      showToast(isDelisted ? t('chart.varietyDelist', { x: stock.stockName }) : t('chart.loadSaveFailed'))
+      return undefined
+    }
+  }
+
+  function showDrawings(drawList: readonly DrawObj[]): void {
+    const { panelName } = chart
+    if (!panelName) return
+    webChart_DeleteDrawIndex(panelName, DeleteKind.ALL, true, false)
+    webchart_history_center.cleanPanel(panelName)
+    webChart_InitDraw(moveToPanel(drawList, panelName), panelName, true)
+  }
+
+  /** The archive goes on under a review of its own: the server gets to know its orders first. */
+  function registerAgain({ setting, holdList, historyList }: ReplayArchive) {
+    const orderList = [...historyList, ...holdList].map((order) => ({
+      ...order,
+      closePrice: order.realClosePrice,
+      openPrice: order.realOpenPrice,
+      checkFlag: order.orderStatus === OrderStatus.closed ? checkFlag.closed : checkFlag.held,
+    }))
+    const review = reviewSetting(setting, replay, variety.replayStock, chart.currentPeriod)
+    return tradeApi.getReplayIdFromLoadSave({ ...review, orderList })
+  }
+
+  async function load(summary: ReplaySummary): Promise<void> {
+    if (!(await mayStop(summary))) return
+    const before = player.training
+    const archive = await fetchArchive(summary)
+    if (!archive || before !== player.training) return
+    player.reset()
+    const own = player.training
+    own.archiveId = archive.id
+    const {
+      startTime,
+      endTime,
+      replayTime,
+      schedule: percent,
+      replayDuration: duration,
+      holdList,
+      historyList,
+    } = archive
+    chart.currentPeriod = chart.getPeriodByName(archive.period.name)
+    changeStock(archive.stock)
+    Object.assign(replay, { startTime, endTime, replayTime, percent, duration })
+    showDrawings(archive.drawList ?? [])
+    loadTimeRanges()
+    if (!(await loadTerms())) return
+    let reviewId: number | string
+    let newest: Awaited<ReturnType<Player['load']>>
+    try {
+      ;[reviewId, newest] = await Promise.all([registerAgain(archive), player.load(replayTime)])
+    } catch {
+      if (own === player.training) showToast(t('chart.loadSaveFailed'))
+      return
+    }
+    if (!newest || own !== player.training) return
+    replay.updateAccountInfo({ ...archive.setting, reviewId })
+    showOrders(holdList, historyList)
+    replay.replayTime = newest.te
+    replay.replayState = ReplayState.PAUSE
+  }
+
+  function showOrders(holdList: ReplayOrder[], historyList: HistoryEntry[]): void {
+    delete_all_order_list(true)
+    orders.userHoldOrderList = holdList
+    orders.userHistoryOrderList = historyList
+    update_chart_review_order_list([...historyList, ...holdList])
+  }
+
+  async function reopen({ stock, reviewId, reviewMode, endTime }: FinishedReview): Promise<void> {
+    player.reset()
+    changeStock(stock)
+    replay.setReplayMode(reviewMode)
+    const own = player.training
+    if (!(await loadTerms(endTime))) return
+    if (!(await player.load(endTime))) return
+    if (chart.panelName) webchart_history_center.cleanPanel(chart.panelName)
+    loadTimeRanges()
+    try {
+      const { pageDatas, attach } = await tradeApi.getOrderListByReviewId({ isPage: 0, reviewId })
+      if (own !== player.training) return
+      const closed = pageDatas.filter((order) => order.checkFlag === checkFlag.closed)
+      showOrders(
+        [],
+        closed.sort((a, b) => Number(b.closeTime) - Number(a.closeTime)),
+      )
+      replay.updateAccountInfo({
+        accountNum: 10_000,
+        accountName: 'AUTO',
+        currency: attach.profitLossCurrency,
+        commissionCurrency: attach.commissionsCurrency,
+        initAmount: attach.initFund,
+        spreads: attach.spreads,
+        leverage: attach.lever,
+        openPositionRatio: attach.stopOutLevel,
+        balance: attach.balance,
+        netWorth: attach.balance,
+        remainMargin: attach.balance,
+        orderType: 0,
+        commissions: 0,
+        swap: 0,
+        usedMargin: 0,
+        position: 0,
+        reviewId,
+      })
+    } catch (error) {
+      if (own === player.training) showToast((error as ApiError).message)
+    }
+  }
+
+  return { save, load, reopen }
+}

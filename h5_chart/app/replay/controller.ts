@@ -1,0 +1,256 @@
+/**
+ * The replay: it takes the symbol on show into the past, lets the trader choose where to begin and in which period, and
+ * brings the live chart back at the end. `entry.ts` makes the page's one controller when the first replay is opened.
+ */
+import {
+  type _PanelParam,
+  type ChartStock,
+  type KLinePoint,
+  panelPointsMap,
+  tryNeedMoreFutureTradingTimeInXAaxis,
+  webChart_addPoints,
+  webChart_CreateKLineDrawObj,
+  webChart_CreatePanelParam,
+  webChart_DeletePanel,
+  webChart_PanelChangePrecision,
+  webChart_PanelChangeStock,
+  webChart_refresh_now,
+  webchart_history_center,
+} from '../../webchart/engine'
+import { Direction, type KLineLoader, moveCursor } from '../chart/historyLoader'
+import { followPanel } from '../chart/savedCharts'
+import { eventBus } from '../eventBus'
+import { callNative } from '../host/bridge'
+import { showToast } from '../host/kit'
+import { t } from '../locales/translator'
+import { quotesApi } from '../net/quotesApi'
+import type { Stock } from '../records'
+import { useChartStore } from '../stores/chart'
+import { useMainStore } from '../stores/main'
+import { ReplayMode, ReplayState, useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
+import { FullType } from '../tables/chartSettings'
+import { comparePeriodNames, PeriodUnit } from '../tables/periods'
+import { useArchive } from './archive'
+import { bringLiveChartBack, type LiveChart, putLiveChartAside } from './liveChart'
+import { HintKind, showHint } from './periodHint'
+import { createPlayer, usualSpeed } from './player'
+import type { Challenge, SpecialTraining } from './records'
+import { type PeriodRange, randomStart, rangeOfPeriod } from './times'
+
+/** With fewer bars there is nothing to replay; with so many, the replay begins in their middle. */
+const leastBars = 3
+const manyBars = 50
+
+export type ReplayController = ReturnType<typeof createReplayController>
+
+export function createReplayController(loader: KLineLoader) {
+  const main = useMainStore()
+  const chart = useChartStore()
+  const variety = useVarietyStore()
+  const replay = useReplayStore()
+  const player = createPlayer(loader)
+  let live: LiveChart | undefined
+
+  /** Which times each period has bars of. Nothing when nobody can tell, or another training has begun. */
+  async function loadTimeRanges(): Promise<readonly PeriodRange[] | undefined> {
+    const own = player.training
+    const { symbolId = '' } = variety.replayStock
+    try {
+      const { periodList } = await quotesApi.getStockKLineTimeRange({ symbolId })
+      if (own !== player.training) return undefined
+      replay.kLineTimeRange = periodList
+      return periodList
+    } catch {
+      return undefined
+    }
+  }
+
+  /** The symbol's terms at the start of the replay. False when they can't be had, or another training has begun. */
+  async function loadTerms(time = Number(replay.startTime)): Promise<boolean> {
+    const own = player.training
+    try {
+      await variety.getSymbolData({ time: Math.floor(time / 1000) })
+    } catch {
+      // The store has told the trader.
+      return false
+    }
+    return own === player.training
+  }
+
+  const setRange = (startTime: number, endTime = Date.now()) =>
+    Object.assign(replay, { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
+
+  /** Gets ready to play on from the start that is set. */
+  async function loadStart(): Promise<void> {
+    if (!(await loadTerms())) return
+    const newest = await player.load(Number(replay.replayTime))
+    if (!newest) return
+    Object.assign(replay, { startTime: newest.te, replayTime: newest.te, replayState: ReplayState.READY })
+  }
+
+  async function startAnywhere(): Promise<void> {
+    const own = player.training
+    const ranges = await loadTimeRanges()
+    if (own !== player.training) return
+    if (!ranges) {
+      showToast(t('chart.openReplayAgain'))
+      return
+    }
+    setRange(randomStart(rangeOfPeriod(ranges, chart.currentPeriod.name), Date.now()))
+    await loadStart()
+  }
+
+  /** Begins with the older half of what the live chart showed. */
+  async function startInTheMiddle(panel: _PanelParam, bars: readonly KLinePoint[]): Promise<void> {
+    // What a replay does to its bars must not reach those of the live chart.
+    const past = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
+    const [newest] = past
+    setRange(newest.te)
+    moveCursor(newest.te, { newFinish: true, fLoading: false })
+    Object.assign(chart.panelData, { lastTime: past[past.length - 1].t, dataCount: past.length, initLoaded: true })
+    webChart_addPoints(panel, past, Direction.older)
+    webChart_refresh_now(panel)
+    loadTimeRanges()
+    if (!(await loadTerms())) return
+    tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
+    await player.beginAfter(newest)
+  }
+
+  function createPanel(precision: number): _PanelParam {
+    const stock = { ...variety.replayStock }
+    const name = `panel_${stock.symbolCode}_${Date.now()}`
+    Object.assign(chart.panelData, { panelName: name, share: false, shareId: '' })
+    const { name: period, peiod, delete: isOwn } = chart.currentPeriod
+    const panel = webChart_CreatePanelParam(name, {
+      cur_utc: chart.curUtc?.value,
+      stock: stock as ChartStock,
+      period: !isOwn && peiod >= PeriodUnit.min ? period : 'H1',
+      isReplay: true,
+    })
+    webChart_PanelChangePrecision(name, precision)
+    webChart_CreateKLineDrawObj(panel)
+    followPanel(panel)
+    return panel
+  }
+
+  async function openReplay(): Promise<void> {
+    if (replay.isReplay || !main.hasLogin()) return
+    if ((panelPointsMap[chart.panelName ?? '']?.length ?? 0) < leastBars) {
+      showToast(t('chart.dataLess'))
+      return
+    }
+    live = putLiveChartAside()
+    if (!live) return
+    if (chart.fullStatus === FullType.NONE) chart.toggleChartFull(FullType.VERTICAL)
+    callNative('switchReplay', { open: true })
+    player.changeSpeed(usualSpeed)
+    replay.setReplayMode(ReplayMode.DRILL)
+    variety.setReplayStock({ ...variety.stock })
+    player.reset()
+    const panel = createPanel(live.precision)
+    webchart_history_center.changePanel(panel.name)
+    // Right after a change of period the bars are still those of the one before.
+    const isUsable = live.panelData.initLoaded && live.record.panelInfo.period === panel.period
+    if (isUsable && live.bars.length >= manyBars) await startInTheMiddle(panel, live.bars)
+    else await startAnywhere()
+  }
+
+  /** Leaves the replay. The live chart is back at once; its newest bars follow. */
+  async function quitReplay(): Promise<void> {
+    if (!replay.isReplay || !live) return
+    const { panelName } = chart
+    player.reset()
+    callNative('switchReplay', { open: false })
+    replay.setReplayMode(ReplayMode.NONE)
+    if (panelName) {
+      webChart_DeletePanel(panelName)
+      webchart_history_center.cleanPanel(panelName)
+    }
+    const { name } = live.record
+    const { symbolId } = variety.stock
+    // The engine forgot the live symbol, and has to know it before it draws.
+    variety.updateStock({})
+    bringLiveChartBack(live)
+    live = undefined
+    try {
+      await variety.getVarietyData()
+    } catch {
+      // Loading the bars shows what is wrong.
+    }
+    if (chart.panelName === name && variety.stock.symbolId === symbolId) eventBus.emit('reloadChart')
+  }
+
+  async function changeStart(startTime: number, endTime: number): Promise<void> {
+    player.reset()
+    setRange(startTime, endTime)
+    await loadStart()
+  }
+
+  /** False when the period stays. */
+  async function changePeriod(name: string): Promise<boolean> {
+    const own = player.training
+    const from = chart.currentPeriod.name
+    const period = chart.getPeriodByName(name)
+    if (comparePeriodNames(period.name, from) === 0) return false
+    const range = rangeOfPeriod(replay.kLineTimeRange, period.name)
+    const time = replay.replayTime
+    const isOutside = range && time !== '' && (time < range.firstTime || time > range.lastTime)
+    try {
+      if (isOutside) await showHint(HintKind.outside, { ...range, period: period.name, currentPeriod: from })
+      else if (time !== '') await showHint(HintKind.warning)
+    } catch {
+      return false
+    }
+    if (own !== player.training) return false
+    if (isOutside) replay.replayTime = range.firstTime + 100
+    else player.holdPrice(from, period.name)
+    chart.currentPeriod = period
+    await player.reload()
+    return true
+  }
+
+  /** Trains on an event or a pattern. Who keeps the period sees it in that one. */
+  async function trainOn({ periodName, startTime, endTime }: SpecialTraining): Promise<void> {
+    player.reset()
+    setRange(startTime, endTime)
+    if (!(await loadTerms())) return
+    if (!(await changePeriod(periodName))) await player.reload()
+  }
+
+  function changeStock(stock: Partial<Stock>): void {
+    variety.setReplayStock(stock)
+    if (chart.panelName) webChart_PanelChangeStock(chart.panelName, { ...variety.replayStock } as ChartStock)
+  }
+
+  async function challenge({ startTime, endTime, ...stock }: Challenge): Promise<void> {
+    changeStock(stock)
+    const begun = changeStart(startTime - 100, endTime)
+    loadTimeRanges()
+    await begun
+  }
+
+  const archive = useArchive({ player, changeStock, loadTimeRanges, loadTerms })
+  eventBus.on('chart_replayTimeSelect', ({ startTime, endTime }) => changeStart(startTime, endTime))
+  eventBus.on('replay_specialTraining', trainOn)
+  eventBus.on('replay_toChallenge', challenge)
+  eventBus.on('replay_pause', player.pauseReplay)
+  eventBus.on('chart_saveReplay', archive.save)
+  eventBus.on('chart_loadReplay', archive.load)
+  eventBus.on('chart_replayHistory', archive.reopen)
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) player.pauseReplay()
+  })
+
+  const { startReplay, pauseReplay, stopReplay, changeSpeed, reload: replayReloadData } = player
+  return {
+    openReplay,
+    startReplay,
+    pauseReplay,
+    stopReplay,
+    changeSpeed,
+    replayChangePeriod: changePeriod,
+    replayReloadData,
+    quitReplay,
+  }
+}

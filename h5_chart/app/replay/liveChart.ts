@@ -1,0 +1,86 @@
+/**
+ * The live chart while a replay runs: it is put aside whole and comes back as it was. The replay has a panel of its own, so
+ * that nothing of a training gets into the user's saved charts.
+ */
+import {
+  type _PanelParam,
+  type KLinePoint,
+  loadType,
+  webChart_addPoints,
+  webChart_CalcAllDrawObj,
+  webChart_CalcAllIndexData,
+  webChart_DeletePanel,
+  webChart_GetPanelParamByName,
+  webChart_GetPanelPoints,
+  webChart_PanelChangePrecision,
+  webChart_ShowLoading,
+  webchart_history_center,
+} from '../../webchart/engine'
+import { Direction } from '../chart/historyLoader'
+import { createSavedPanel, followPanel } from '../chart/savedCharts'
+import { eventBus } from '../eventBus'
+import type { SyncRecord } from '../records'
+import { type PanelData, useChartStore } from '../stores/chart'
+
+/** What a saved chart leaves out, but its user would miss. */
+const ownFields = [
+  'rateLevel',
+  'wItem',
+  'wItemRect',
+  'draw_edit_lock',
+  'hide_type',
+  'magnet_type',
+  'continuousDraw',
+  'trading_session',
+] as const satisfies readonly (keyof _PanelParam)[]
+
+export interface LiveChart {
+  readonly record: SyncRecord
+  readonly panelData: PanelData
+  readonly bars: readonly KLinePoint[]
+  readonly precision: number
+  readonly own: Partial<_PanelParam>
+}
+
+/** Takes the live chart off the page. A change of it that waits to be saved is saved first, while it can still be told. */
+export function putLiveChartAside(): LiveChart | undefined {
+  const chart = useChartStore()
+  chart.saveNow()
+  eventBus.emit('cancelGetKLineData')
+  const record = chart.currentRecord()
+  const panel = webChart_GetPanelParamByName(record?.name)
+  if (!record || !panel) return undefined
+  const live: LiveChart = {
+    record: { ...record, updateTime: chart.panelData.updateTime ?? record.updateTime },
+    panelData: { ...chart.panelData },
+    // The panel's own list is emptied with it.
+    bars: [...webChart_GetPanelPoints(record.name)],
+    precision: panel.y_axis.precision,
+    own: Object.fromEntries(ownFields.map((field) => [field, panel[field]])),
+  }
+  webChart_DeletePanel(record.name)
+  return live
+}
+
+/** Puts the live chart back on the page. It shows what it knew until its newest bars have been loaded. */
+export function bringLiveChartBack({ record, panelData, bars, precision, own }: LiveChart): void {
+  const chart = useChartStore()
+  const { name } = record
+  // The answer to its last save may have come meanwhile.
+  const saved = chart.panelList.find((known) => known.name === name)
+  const { share, shareId } = saved ?? record
+  const panel = createSavedPanel({ ...record, share, shareId })
+  Object.assign(panel, own)
+  // No tick may open a bar before those that were missed are there.
+  Object.assign(chart.panelData, panelData, { share, shareId, loading: false, newFinish: false })
+  followPanel(panel)
+  webChart_PanelChangePrecision(name, precision)
+  webChart_addPoints(panel, [...bars], Direction.older)
+  webChart_CalcAllIndexData(name, true)
+  webChart_CalcAllDrawObj(name)
+  webChart_ShowLoading(name, true, loadType.first)
+  webchart_history_center.changePanel(name)
+  const isNewer = saved?.sync && saved.updateTime > record.updateTime
+  // Another device has gone on with it.
+  if (isNewer) eventBus.emit('updateChart', saved)
+}

@@ -1,0 +1,334 @@
+/**
+ * Plays past bars onto the replay's panel: the clock, the queue, and the price at which the simulated account trades. The
+ * controller and the archive tell it where to begin; `playNextBar` is one tick of the clock.
+ */
+import {
+  delete_all_order_list,
+  type KLinePoint,
+  loadType,
+  panelPointsMap,
+  webChart_ClearPointsInPanel,
+  webChart_clearKLineEventList,
+  webChart_GetPanelParamByName,
+  webChart_refresh_now,
+  webChart_replayAddOnePoint,
+  webChart_ShowLoading,
+} from '../../webchart/engine'
+import { Direction, type KLineLoader, moveCursor } from '../chart/historyLoader'
+import { eventBus } from '../eventBus'
+import { showToast } from '../host/kit'
+import { t } from '../locales/translator'
+import { tradeApi } from '../net/tradeApi'
+import { useChartStore } from '../stores/chart'
+import { useOrderStore } from '../stores/order'
+import { ReplayState, useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
+import { comparePeriodNames } from '../tables/periods'
+import { replaySpreadPrice } from '../trading/valuation'
+import { BarQueue } from './barQueue'
+import { depositRow, reviewSetting } from './review'
+import { progressAt } from './times'
+
+export const usualSpeed = 1000
+const restartDelay = 300
+
+/** What holds from one reset to the next. Whoever waits for an answer compares it: that of an older training is dropped. */
+export interface Training {
+  /** Of the archive that it was saved to, or came from. */
+  archiveId?: number | string
+  /** The review is being registered. */
+  isStarting?: boolean
+  /** It was playing when its bars had to be loaded anew. */
+  resumes?: boolean
+  /**
+   * A longer period was chosen in a pause. Its newest bar ends later than the replay's present, so it shows the price of the
+   * moment, and gets its own close back when the replay goes on.
+   */
+  held?: { readonly period: string; close?: number }
+}
+
+export type Player = ReturnType<typeof createPlayer>
+
+export function createPlayer({ getStockData, barsSince }: KLineLoader) {
+  const chart = useChartStore()
+  const variety = useVarietyStore()
+  const orders = useOrderStore()
+  const replay = useReplayStore()
+
+  const panel = () => webChart_GetPanelParamByName(chart.panelName)
+  const newestBar = () => panelPointsMap[chart.panelName ?? '']?.[0]
+
+  const queue = new BarQueue(async (from, signal) => {
+    const current = panel()
+    return current ? barsSince(from, chart.getPeriodByName(), current, signal) : []
+  })
+  let training: Training = {}
+  /** The newest load of bars; none may be played while it is under way. */
+  let loading: object | undefined
+  let speed = usualSpeed
+  let isWaiting = false
+  let barTimer: ReturnType<typeof setInterval> | undefined
+  let durationTimer: ReturnType<typeof setInterval> | undefined
+  let restartTimer: ReturnType<typeof setTimeout> | undefined
+
+  function stopBars(): void {
+    clearInterval(barTimer)
+    clearTimeout(restartTimer)
+    showWaiting(false)
+  }
+
+  function stopTimers(): void {
+    stopBars()
+    clearInterval(durationTimer)
+    durationTimer = undefined
+  }
+
+  /** Back to before the first start, with a new account. */
+  function reset(): void {
+    training = {}
+    loading = undefined
+    queue.clear()
+    stopTimers()
+    Object.assign(replay, { duration: 0, percent: 0, replayTime: '', replayState: ReplayState.NOT_START })
+    replay.resetReplayData()
+    delete_all_order_list(true)
+    eventBus.emit('cancelGetKLineData')
+    const { panelName } = chart
+    if (!panelName) return
+    webChart_ShowLoading(panelName, false)
+    webChart_clearKLineEventList(panelName)
+  }
+
+  /** The account trades at this bar's prices from now on, and its orders meet them. */
+  function setPrice({ o, h, l, c, cha, char, t: startTime, te: endTime }: KLinePoint): void {
+    const buyPrice = (price: number) => replaySpreadPrice(price, replay.replayUserSetting, variety.replayStock)
+    replay.updateCurrentPrice({
+      sell: c,
+      buy: buyPrice(c),
+      openSell: o,
+      openBuy: buyPrice(o),
+      highSell: h,
+      highBuy: buyPrice(h),
+      lowSell: l,
+      lowBuy: buyPrice(l),
+      change: cha,
+      changeRate: char,
+      startTime,
+      endTime,
+    })
+    replay.calcForcedCloseOrder()
+  }
+
+  function setClose(bar: KLinePoint, close: number): void {
+    const current = panel()
+    if (!current) return
+    bar.c = close
+    const { sell, buy } = replay.currentPrice
+    Object.assign(current._newPrice_obj, { c: close, sell, buy })
+    webChart_refresh_now(current)
+  }
+
+  function releaseHeldBar(): KLinePoint | undefined {
+    const { held } = training
+    const bar = newestBar()
+    training.held = undefined
+    if (held?.close === undefined || !bar) return undefined
+    setClose(bar, held.close)
+    return bar
+  }
+
+  const showProgress = ({ te }: KLinePoint) => {
+    replay.percent = queue.isPlayedOut ? 100 : progressAt(te, Number(replay.startTime), Number(replay.endTime))
+  }
+
+  /** Shows the bars up to a time, and gives the newest one; nothing when they can't be had or aren't wanted any more. */
+  async function loadHistory(time: number): Promise<KLinePoint | undefined> {
+    const own = loading
+    const { panelName } = chart
+    moveCursor(time, { newFinish: true, fLoading: true })
+    try {
+      const page = await getStockData(Direction.older, (stage) => {
+        if (stage === 'front' && panelName) webChart_ClearPointsInPanel(panelName)
+      })
+      if (!Array.isArray(page)) return undefined
+    } catch {
+      // The chart shows the picture for it.
+      return undefined
+    }
+    const newest = newestBar()
+    if (own !== loading || !newest) return undefined
+    const { held } = training
+    if (held && comparePeriodNames(chart.currentPeriod.name, held.period) > 0) {
+      held.close = newest.c
+      setClose(newest, replay.currentPrice.sell)
+    } else {
+      training.held = undefined
+      setPrice(newest)
+    }
+    return newest
+  }
+
+  /** The same, with the bars after that time in the queue, unless the replay is over. */
+  async function load(time: number): Promise<KLinePoint | undefined> {
+    const own = {}
+    loading = own
+    queue.clear()
+    const goesOn = replay.replayTime !== ''
+    const [newest] = await Promise.all([loadHistory(time), goesOn && queue.begin(time, Number(replay.endTime))])
+    if (own !== loading) return undefined
+    loading = undefined
+    if (newest && goesOn) showProgress(newest)
+    return newest
+  }
+
+  /** Loads the bars anew, after a change of what they are. A replay that was playing plays on. */
+  async function reload(time = (Number(replay.replayTime) || (newestBar()?.te ?? Date.now())) - 100): Promise<void> {
+    const own = training
+    if (replay.replayState === ReplayState.PLAYING) {
+      own.resumes = true
+      replay.replayState = ReplayState.PAUSE
+    }
+    stopBars()
+    const newest = await load(time)
+    if (!newest || own !== training) return
+    if (own.resumes) {
+      replay.replayTime = newest.te
+      restartTimer = setTimeout(startReplay, restartDelay)
+    } else if (replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
+      replay.replayState = ReplayState.READY
+    }
+  }
+
+  /** Opens the account of a new training. False when it can't be had, or isn't wanted any more. */
+  async function register(own: Training): Promise<boolean> {
+    own.isStarting = true
+    const setting = reviewSetting(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
+    const reviewId = await tradeApi.getReplayId(setting).catch(() => undefined)
+    own.isStarting = false
+    if (own !== training) return false
+    if (reviewId === undefined) {
+      showToast(t('chart.startFailed'))
+      return false
+    }
+    replay.resetReplayData(reviewId)
+    const deposit = depositRow(replay.replayUserSetting, replay.currentPrice.endTime)
+    orders.updateOrderItem({ type: 'history', data: deposit })
+    return true
+  }
+
+  async function startReplay(): Promise<void> {
+    const own = training
+    const canStart = () => replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
+    if (own.isStarting || !canStart()) return
+    if (!replay.replayUserSetting.reviewId && !(await register(own))) return
+    const bar = releaseHeldBar()
+    if (bar) {
+      replay.replayTime = bar.te
+      setPrice(bar)
+    }
+    own.resumes = false
+    durationTimer ??= setInterval(() => {
+      replay.duration += 1
+    }, 1000)
+    replay.replayState = ReplayState.PLAYING
+    runClock()
+  }
+
+  function runClock(): void {
+    stopBars()
+    barTimer = setInterval(playNextBar, speed)
+  }
+
+  function pauseReplay(): void {
+    training.resumes = false
+    stopBars()
+    if (replay.replayState === ReplayState.PLAYING) replay.replayState = ReplayState.PAUSE
+  }
+
+  function changeSpeed(interval: number): void {
+    speed = interval
+    if (replay.replayState === ReplayState.PLAYING) runClock()
+  }
+
+  /** Tells the trader that the next bar is on its way. */
+  function showWaiting(isOn: boolean): void {
+    if (isOn === isWaiting || !chart.panelName) return
+    isWaiting = isOn
+    webChart_ShowLoading(chart.panelName, isOn, loadType.loadMore)
+  }
+
+  function playNextBar(): void {
+    const { panelName } = chart
+    if (loading || !panelName) return
+    const bar = queue.take(newestBar()?.t ?? 0)
+    showWaiting(!bar && !queue.isPlayedOut)
+    if (bar) {
+      replay.replayTime = bar.te
+      setPrice(bar)
+      const { sell, buy } = replay.currentPrice
+      webChart_replayAddOnePoint(panelName, { ...bar, a: bar.to }, { sell, buy })
+      showProgress(bar)
+    }
+    if (queue.isPlayedOut) finish()
+    else queue.fillInTime()
+  }
+
+  async function finish(): Promise<void> {
+    const own = training
+    stopTimers()
+    queue.clear()
+    Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
+    await orders.closeOrDelectAll({ type: 'closeAll' })
+    if (own !== training) return
+    delete_all_order_list(true)
+    const { sell, startTime, endTime } = replay.currentPrice
+    eventBus.emit('replay_finish', {
+      duration: replay.duration,
+      startTime: Number(replay.startTime),
+      endTime: Number(replay.endTime),
+      examDuration: null,
+      closePrice: sell,
+      closeStartTime: startTime,
+      closeEndTime: endTime,
+    })
+  }
+
+  /** Shows the rest at once, and finishes. */
+  function stopReplay(): void {
+    if (replay.replayState !== ReplayState.PLAYING && replay.replayState !== ReplayState.PAUSE) return
+    releaseHeldBar()
+    finish()
+    load(Number(replay.endTime))
+  }
+
+  /** Gets ready to play on from the bar that is the newest on the chart. */
+  async function beginAfter(bar: KLinePoint): Promise<void> {
+    const own = training
+    setPrice(bar)
+    await queue.begin(bar.te, Number(replay.endTime))
+    if (own === training) replay.replayState = ReplayState.READY
+  }
+
+  /** Before a change to a longer period: in a pause the trader must not see how its newest bar will end. */
+  function holdPrice(from: string, to: string): void {
+    const isLonger = comparePeriodNames(to, from) > 0
+    if (replay.replayState === ReplayState.PAUSE && isLonger) training.held ??= { period: from }
+  }
+
+  return {
+    get training() {
+      return training
+    },
+    newestBar,
+    reset,
+    load,
+    reload,
+    beginAfter,
+    holdPrice,
+    startReplay,
+    pauseReplay,
+    changeSpeed,
+    stopReplay,
+    playNextBar,
+  }
+}

@@ -1,0 +1,66 @@
+/**
+ * What the screens of a replay ask of it, what it tells them at its end, and what the services keep of it. Times in ms where
+ * nothing else is said.
+ */
+import type { DrawObj } from '../../webchart/engine'
+import type { ReplaySummary, Stock } from '../records'
+import type { ReplayAccountSetting } from '../stores/replay'
+import type { HistoryEntry, ReplayOrder } from '../trading/records'
+
+export interface ReplayTimes {
+  readonly startTime: number
+  readonly endTime: number
+}
+
+/** An event or a pattern to train on. */
+export interface SpecialTraining extends ReplayTimes {
+  readonly periodName: string
+}
+
+/** A symbol, and the time to train on it. */
+export type Challenge = Partial<Stock> & ReplayTimes
+
+/** A finished review, as the history lists it. */
+export interface FinishedReview {
+  readonly stock: Partial<Stock>
+  readonly reviewId: number | string
+  readonly reviewMode: number
+  readonly endTime: number
+}
+
+export interface ReplayFinishInfo extends ReplayTimes {
+  /** s */
+  readonly duration: number
+  /** Nobody chooses the length of an exam yet. */
+  readonly examDuration: null
+  /** Of the newest bar. */
+  readonly closePrice: number
+  readonly closeStartTime: number
+  readonly closeEndTime: number
+}
+
+/** A saved replay. */
+export interface ReplayArchive extends ReplaySummary {
+  /** Start of the newest bar on the chart. */
+  readonly replayTime: number
+  /** s */
+  readonly replayDuration: number
+  readonly setting: ReplayAccountSetting
+  readonly holdList: ReplayOrder[]
+  readonly historyList: HistoryEntry[]
+  readonly drawList: DrawObj[]
+}
+
+/** A finished review's trades, and its account at the end. */
+export interface ReviewOrders {
+  readonly pageDatas: HistoryEntry[]
+  readonly attach: {
+    readonly balance: number
+    readonly initFund: number
+    readonly spreads: number
+    readonly lever: number
+    readonly stopOutLevel: number
+    readonly profitLossCurrency: string
+    readonly commissionsCurrency: string
+  }
+}

@@ -1,0 +1,29 @@
+/** Where a replay can begin, and how far it has come. Pure; all times in ms. */
+import { comparePeriodNames } from '../tables/periods'
+
+/** The first and the last bar that the server has in a period. */
+export interface PeriodRange {
+  readonly period: string
+  readonly firstTime: number
+  readonly lastTime: number
+}
+
+/** Older bars are too coarse to train on. */
+export const earliestStart = Date.UTC(2010, 0, 1)
+/** What a random replay has ahead of it at least. */
+const leastAhead = 180 * 86_400_000
+
+/** The service calls a month "MN", the page's own list "MN1". */
+export const rangeOfPeriod = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
+  ranges.find(({ period }) => comparePeriodNames(period, name) === 0)
+
+/** A random time in the range of a period's bars; `chance` is from 0 up to 1. */
+export function randomStart(range: PeriodRange | undefined, now: number, chance = Math.random()): number {
+  const latest = (range?.lastTime || now) - leastAhead
+  const earliest = Math.max(range?.firstTime || 0, earliestStart)
+  return latest < earliest ? earliest : Math.floor(earliest + chance * (latest - earliest))
+}
+
+/** Whole percent of the way from start to end. */
+export const progressAt = (time: number, start: number, end: number): number =>
+  end > start ? Math.min(Math.trunc((Math.max(time - start, 0) / (end - start)) * 100), 100) : 0

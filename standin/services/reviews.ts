@@ -1,0 +1,208 @@
+/** The review service: it registers a user's trainings in the past, hears of every order in them, and judges the finished ones. */
+import { anything, listOf, number, oneOf, read, record, text } from '../fields'
+import { unit } from '../market/slots'
+import type { Review } from '../records'
+import { Refusal } from '../refusal'
+import { standardPage } from './bars'
+import { type Call, type Calls, symbolOf, userOf } from './calls'
+import { contractOf } from './contracts'
+
+type Fields = Record<string, unknown>
+
+/** What one unit of a currency is worth in dollars. */
+const dollars: Readonly<Record<string, number>> = { USD: 1, EUR: 1.1, JPY: 0.0066, CNY: 0.14 }
+const mode = oneOf(1, 2)
+const closed = 9
+const checkFlag = { held: 1, closed: 3 }
+
+const periods = {
+  M1: [unit.minute, 1],
+  M5: [unit.minute, 5],
+  M15: [unit.minute, 15],
+  M30: [unit.minute, 30],
+  H1: [unit.hour, 1],
+  H4: [unit.hour, 4],
+  D1: [unit.day, 1],
+  W1: [unit.week, 1],
+  MN: [unit.month, 1],
+} as const
+
+const registration = {
+  accountNum: number,
+  depositCurrency: text,
+  initFund: number,
+  lever: number,
+  reviewMode: mode,
+  stopOutLevel: number,
+  commissions: number,
+  commissionsCurrency: text,
+  spreads: number,
+  startTime: number,
+  endTime: number,
+  symbolId: text,
+  profitLossCurrency: text,
+  exType: oneOf(1),
+}
+
+async function register(call: Call, setting: Review['setting'], orders: Fields[]): Promise<number> {
+  symbolOf(setting.symbolId)
+  const { data } = userOf(call)
+  const id = data.nextId++
+  data.reviews.push({ id, setting, orders, createdTime: call.clock.now() })
+  await call.store.save()
+  return id
+}
+
+function reviewOf(call: Call, reviewId: unknown): Review {
+  const review = userOf(call).data.reviews.find(({ id }) => String(id) === String(reviewId))
+  if (!review) throw new Refusal('There is no such review.')
+  return review
+}
+
+/** Takes over what is new of an order. */
+function keep(review: Review, given: Fields): void {
+  const known = review.orders.find(({ orderId }) => String(orderId) === String(given.orderId))
+  if (known) Object.assign(known, given)
+  else review.orders.push(given)
+}
+
+const tradesOf = ({ orders }: Review) =>
+  orders.filter(({ orderType, orderStatus }) => Number(orderType) < 2 && orderStatus === closed)
+const sum = (values: readonly unknown[]) => values.reduce<number>((total, value) => total + (Number(value) || 0), 0)
+
+function resultOf(review: Review) {
+  const trades = tradesOf(review)
+  const profits = trades.map(({ totalProfit }) => Number(totalProfit) || 0)
+  const [gains, losses] = [profits.filter((profit) => profit > 0), profits.filter((profit) => profit < 0)]
+  const mean = (values: number[]) => sum(values) / values.length
+  return {
+    profitLoss: Number(sum(profits).toFixed(2)),
+    profitLossCurrency: review.setting.profitLossCurrency,
+    profitLossRatio: gains.length > 0 && losses.length > 0 ? Math.abs(mean(gains) / mean(losses)) : null,
+    winRate: trades.length > 0 ? gains.length / trades.length : 0,
+    transactions: trades.length,
+    lots: sum(trades.map(({ ticket }) => ticket)),
+  }
+}
+
+function entryOf(review: Review) {
+  const { setting, id: reviewId, createdTime, finishTime } = review
+  const { code: symbolCode, uniqueCode, name, type: symbolType, digits } = symbolOf(setting.symbolId)
+  const { profitLoss, profitLossCurrency, transactions: transactionsNum, winRate } = resultOf(review)
+  const { symbolId, reviewMode, startTime, endTime } = setting
+  const symbol = { symbolId, symbolCode, uniqueCode, name, symbolType, digits }
+  const figures = { profitLoss, profitLossCurrency, transactionsNum, winRate }
+  return { ...symbol, ...figures, reviewId, reviewMode, startTime, endTime, createdTime, finishTime, period: null }
+}
+
+const finished = (call: Call) =>
+  userOf(call)
+    .data.reviews.filter(({ finishTime }) => finishTime)
+    .reverse()
+
+export const reviewCalls: Calls = {
+  'GET /quotes/chart/getKlineTime': ({ query, clock }) => {
+    const { symbolId } = read(query, { symbolId: text })
+    const now = clock.now()
+    const startOf = (code: (typeof periods)[keyof typeof periods], type: 0 | 1, time: number) => {
+      const [peiod, periodNum] = code
+      return standardPage({ peiod, period: peiod, periodNum, size: 1, symbolId, type }, time, now).t[0] * 1000
+    }
+    const periodList = Object.entries(periods).map(([period, code]) => ({
+      period,
+      firstTime: startOf(code, 1, 0),
+      lastTime: startOf(code, 0, now),
+    }))
+    return { periodList }
+  },
+
+  'GET /symbol/rate': (call) => {
+    const currency = oneOf('USD')
+    const { symbolId, commissions } = read(call.query, {
+      symbolId: text,
+      reviewMode: mode,
+      commissionsCurrency: currency,
+      depositCurrency: currency,
+      commissions: number,
+      time: number,
+    })
+    userOf(call)
+    const contract = contractOf(symbolOf(symbolId))
+    return {
+      ...contract,
+      commissions,
+      profit2DepositRate: dollars[contract.profitCurrency],
+      margin2DepositRate: dollars[contract.marginCurrency] ?? 1,
+      commissions2DepositRate: 1,
+    }
+  },
+
+  'POST /review/addViewInfo': (call) => register(call, read(call.body, registration), []),
+
+  'POST /review/addReviewArchive': (call) => {
+    const { orderList, ...setting } = read(call.body, { ...registration, orderList: listOf(record) })
+    return register(call, setting, orderList)
+  },
+
+  'POST /review/addOrder': async (call) => {
+    const order = record(call.body) ?? {}
+    keep(reviewOf(call, order.reviewId), order)
+    await call.store.save()
+  },
+
+  'POST /review/closeOrderBatch': async (call) => {
+    const orders = listOf(record)
+    const { reviewId, updateList, addList } = read(call.body, { reviewId: number, updateList: orders, addList: orders })
+    const review = reviewOf(call, reviewId)
+    for (const order of [...updateList, ...addList]) keep(review, order)
+    await call.store.save()
+  },
+
+  'POST /review/updateOrder': async (call) => {
+    const order = record(call.body) ?? {}
+    keep(reviewOf(call, order.reviewId), order)
+    await call.store.save()
+  },
+
+  'GET /review/getOrderListByReviewId': (call) => {
+    const { reviewId } = read(call.query, { isPage: oneOf(0), reviewId: number })
+    const review = reviewOf(call, reviewId)
+    const pageDatas = review.orders.map((order) => ({
+      ...order,
+      realOpenPrice: order.openPrice,
+      realClosePrice: order.closePrice,
+      checkFlag: order.orderStatus === closed ? checkFlag.closed : checkFlag.held,
+    }))
+    const { initFund } = review.setting
+    return { pageDatas, attach: { ...review.setting, balance: initFund + resultOf(review).profitLoss } }
+  },
+
+  'POST /review/finish': async (call) => {
+    const { reviewId, reviewEndTime } = read(call.body, { reviewEndTime: number, duration: number, reviewId: number })
+    const review = reviewOf(call, reviewId)
+    review.finishTime ??= call.clock.now()
+    await call.store.save()
+    const { transactions: numberOfTransactions, lots: numberOfLotsTraded, ...result } = resultOf(review)
+    const times = { reviewStartTime: review.setting.startTime, reviewEndTime }
+    return { ...result, ...times, numberOfTransactions, numberOfLotsTraded, beyond: 0.5, ranking: 1 }
+  },
+
+  'GET /review/getInfoList': (call) => {
+    const { pageIndex, pageSize } = read(call.query, { pageIndex: number, pageSize: number })
+    const entries = finished(call).map(entryOf)
+    return { pageDatas: entries.slice((pageIndex - 1) * pageSize, pageIndex * pageSize), totalCount: entries.length }
+  },
+
+  'GET /review/getRanking': (call) => {
+    read(call.query, { type: number, pageIndex: number, pageSize: number }, { reviewMode: anything })
+    return { pageDatas: [], totalCount: 0 }
+  },
+
+  'DELETE /review/delInfoByViewId/': async (call) => {
+    const { id } = read(call.query, { id: number })
+    const review = reviewOf(call, id)
+    const { data } = userOf(call)
+    data.reviews = data.reviews.filter((known) => known !== review)
+    await call.store.save()
+  },
+}
