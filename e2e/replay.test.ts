@@ -1,0 +1,90 @@
+/** A trader goes into the past with the symbol on the chart, and comes back to the chart as it was. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+import { Hand } from './hand'
+
+const fiveMinutes = 300_000
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+beforeEach(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  const [user] = users
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  await chart.hasBars()
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  expect(standin.refusals).toEqual([])
+  await chart.close()
+  await standin.close()
+})
+afterAll(() => browser.close())
+
+interface ReplayFacts {
+  replayState: number
+  startTime: number
+}
+const replay = () => chart.store<ReplayFacts>('replay')
+
+/** What the user would miss: the chart's name and share link, its period, and the lines on it. */
+async function liveChart() {
+  const { panelData, currentPeriod } = await chart.store<{
+    panelData: { panelName: string; shareId: string }
+    currentPeriod: { name: string }
+  }>('chart')
+  const lines = await chart.page.evaluate(
+    () => Object(window)._drawObjArray.filter(({ type }: { type: number }) => type === 6).length,
+  )
+  return { name: panelData.panelName, shareId: panelData.shareId, period: currentPeriod.name, lines }
+}
+
+test('a replay shows nothing of the future, and leaves the live chart with its lines, link, period and saved self', async () => {
+  const { page } = chart
+  const hand = await Hand.on(page)
+  await chart.choosePeriod('M5')
+  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(fiveMinutes)
+  const drawLine = async (y: number) => {
+    await page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
+    await page.waitForFunction(() => Object(window)._curDrawingToolType === 6)
+    await hand.tap({ x: 150, y })
+  }
+  await drawLine(300)
+  await page.getByLabel('More').tap()
+  await page.locator('.sheet .key', { hasText: 'Share Chart' }).tap()
+  await page.getByRole('switch', { name: 'Share Chart' }).tap()
+  await expect.poll(async () => (await liveChart()).shareId).toBeTruthy()
+  await chart.emit('closePopup')
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  // The save of the second line still waits when the replay begins.
+  await drawLine(400)
+  const before = await liveChart()
+  expect(before).toMatchObject({ period: 'M5', lines: 2 })
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  const { startTime } = await replay()
+  expect((await chart.bars())[0][0]).toBe(startTime - fiveMinutes)
+  expect(await liveChart()).toMatchObject({ period: 'M5', lines: 0 })
+
+  await chart.choosePeriod('M15')
+  await page.getByText('Got it').tap()
+  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(3 * fiveMinutes)
+  expect((await chart.bars())[0][0]).toBeLessThan(startTime)
+
+  await chart.call('getHasDialog')
+  await expect.poll(liveChart).toEqual(before)
+  await chart.expectMarketBars(0, 5)
+  const saved = await chart.savedCharts()
+  expect(saved.map(({ record, period }) => [Object(record).name, Object(record).drawList.length, period])).toEqual([
+    [before.name, 2, 'M5'],
+  ])
+})
