@@ -203,8 +203,12 @@ export function createReplayController(loader: KLineLoader) {
       return false
     }
     if (own !== player.training) return false
-    if (isOutside) replay.replayTime = range.firstTime + 100
-    else player.holdPrice(from, period.name)
+    if (isOutside) {
+      replay.replayTime = range.firstTime + 100
+      player.training.held = undefined
+    } else {
+      player.holdPrice(from, period.name)
+    }
     chart.currentPeriod = period
     await player.reload()
     return true

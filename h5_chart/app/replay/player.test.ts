@@ -1,0 +1,158 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type KLinePoint, panelPointsMap, webChart_GetPanelParamByName } from '../../webchart/engine'
+import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import type { KLineLoader } from '../chart/historyLoader'
+import { eventBus } from '../eventBus'
+import { tradeApi } from '../net/tradeApi'
+import { useChartStore } from '../stores/chart'
+import { useOrderStore } from '../stores/order'
+import { ReplayMode, ReplayState, useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
+import { createPlayer, type Player } from './player'
+
+const [minute, hour] = [60_000, 3_600_000]
+const noon = Date.UTC(2024, 0, 10, 12)
+const name = 'replay'
+
+let player: Player
+let replay: ReturnType<typeof useReplayStore>
+/** Held back until the test lets the bars come. */
+let isSlow: Promise<void> | undefined
+
+/** The market: M5 and H1 bars of any time, newest first. */
+const lengthOf = () => (useChartStore().currentPeriod.name === 'H1' ? hour : 5 * minute)
+const barsUpTo = (time: number, count = 20) => makeBars(count, Math.floor(time / lengthOf()) * lengthOf(), lengthOf())
+
+const loader: KLineLoader = {
+  async getStockData(_type, handle) {
+    const bars = barsUpTo(useChartStore().panelData.lastTime)
+    await isSlow
+    handle?.('front', bars, 0)
+    panelPointsMap[name] = [...bars]
+    return bars
+  },
+  barsSince: async (from) => barsUpTo(from + 9 * lengthOf(), 10),
+  fillGap: async () => true,
+}
+
+const shown = () => panelPointsMap[name][0]
+const choosePeriod = (period: string) => {
+  useChartStore().currentPeriod = useChartStore().getPeriodByName(period)
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  setActivePinia(createPinia())
+  isSlow = undefined
+  addPanel(name, [], { isReplay: true, stock: { symbolId: '7' } })
+  useChartStore().panelData.panelName = name
+  choosePeriod('M5')
+  vi.spyOn(tradeApi, 'getReplayId').mockResolvedValue(5)
+  vi.spyOn(tradeApi, 'reviewCloseOrder').mockResolvedValue()
+  replay = useReplayStore()
+  player = createPlayer(loader)
+  replay.setReplayMode(ReplayMode.DRILL)
+  useVarietyStore().setReplayStock({ symbolId: '7', digits: 2 })
+  player.reset()
+  Object.assign(replay, { startTime: noon, replayTime: noon, endTime: noon + 2 * hour })
+  await player.reload()
+})
+afterEach(() => {
+  player.reset()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+  clearCharts()
+})
+
+test('each tick shows one bar, after the account has its price; at the end everything is closed and told', async () => {
+  const calls: string[] = []
+  const sweep = vi.spyOn(replay, 'calcForcedCloseOrder').mockImplementation(() => {
+    calls.push(`price ${replay.currentPrice.startTime === shown().t ? 'shown' : 'ahead'}`)
+  })
+  vi.spyOn(useOrderStore(), 'closeOrDelectAll').mockImplementation(async () => {
+    calls.push(`close all in state ${replay.replayState}`)
+    return { succCount: 0 }
+  })
+  const finished = vi.fn(() => calls.push('finished'))
+  eventBus.once('replay_finish', finished)
+  await player.startReplay()
+  expect(shown().te).toBe(noon)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([shown().te, replay.replayTime, replay.percent]).toEqual([noon + 5 * minute, noon + 5 * minute, 4])
+  player.changeSpeed(100)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([shown().te, replay.replayState, replay.percent]).toEqual([noon + 2 * hour, ReplayState.FINISH, 100])
+  expect(new Set(calls.slice(0, -2))).toEqual(new Set(['price ahead']))
+  expect(sweep).toHaveBeenCalledTimes(24)
+  expect(calls.slice(-2)).toEqual([`close all in state ${ReplayState.FINISH}`, 'finished'])
+  expect(finished).toHaveBeenCalledWith(expect.objectContaining({ closeEndTime: noon + 2 * hour, examDuration: null }))
+})
+
+test('a start registers one review; a change of period keeps it, a reset drops it', async () => {
+  let answer: (id: number) => void = () => {}
+  const register = vi.spyOn(tradeApi, 'getReplayId').mockImplementation(() => new Promise((done) => (answer = done)))
+  player.startReplay()
+  player.startReplay()
+  choosePeriod('H1')
+  await player.reload()
+  answer(8)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([register.mock.calls.length, replay.replayState]).toEqual([1, ReplayState.PLAYING])
+  expect(replay.replayUserSetting.reviewId).toBe(8)
+  expect(useOrderStore().historyList).toMatchObject([{ orderId: '10000', profit: 100_000 }])
+
+  player.reset()
+  replay.replayState = ReplayState.READY
+  player.startReplay()
+  player.reset()
+  answer(9)
+  const before = shown()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.NOT_START])
+  expect(shown()).toBe(before)
+})
+
+test('a replay that plays goes on in another period once its bars are there, unless it is paused meanwhile', async () => {
+  await player.startReplay()
+  let arrive: () => void = () => {}
+  const change = (period: string) => {
+    isSlow = new Promise((done) => (arrive = done))
+    choosePeriod(period)
+    return player.reload()
+  }
+  change('H1')
+  const before = shown()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(shown()).toBe(before)
+  arrive()
+  await vi.advanceTimersByTimeAsync(299)
+  expect([shown().te - shown().t, replay.replayState]).toEqual([hour, ReplayState.PAUSE])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(replay.replayState).toBe(ReplayState.PLAYING)
+
+  change('M5')
+  player.pauseReplay()
+  arrive()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(replay.replayState).toBe(ReplayState.PAUSE)
+})
+
+test('a longer period that is chosen in a pause hides how its newest bar ends until the replay goes on', async () => {
+  await player.startReplay()
+  await vi.advanceTimersByTimeAsync(3000)
+  player.pauseReplay()
+  const price = replay.currentPrice.sell
+  player.holdPrice('M5', 'H1')
+  choosePeriod('H1')
+  await player.reload()
+  const close = (bar: KLinePoint) => barsUpTo(bar.t)[0].c
+  const quote = () => webChart_GetPanelParamByName(name)?._newPrice_obj
+  expect([shown().t, shown().c, replay.currentPrice.sell, quote()?.c]).toEqual([noon, price, price, price])
+  await player.startReplay()
+  expect([shown().c, replay.currentPrice.sell, replay.replayTime]).toEqual([
+    close(shown()),
+    close(shown()),
+    noon + hour,
+  ])
+})
