@@ -101,8 +101,13 @@ test('a thousand drawings out of sight take no more than a few milliseconds of a
   const panel = addPaintedPanel('main', makeBars(20_000), { ...screen, stock: { symbolId: 'S' } })
   const bars = panelPointsMap.main
   const series = [..._drawObjArray]
-  const { SLASH, HORIZONTAL_LINE, TEXT, FIBONACCI_RETRACEMENT_LEVELS, RECTANGLE } = webChart_ToolType
-  const kinds = [SLASH, HORIZONTAL_LINE, TEXT, FIBONACCI_RETRACEMENT_LEVELS, RECTANGLE]
+  const { SLASH, HORIZONTAL_LINE, TEXT, RECTANGLE, GANN_ANGLE_LINE, GANN_SQUARE_FIXED, LONG_POSITION } =
+    webChart_ToolType
+  const { FIBONACCI_RETRACEMENT_LEVELS, FIBONACCI_TIME_CYCLE, FIBONACCI_CIRCLES } = webChart_ToolType
+  const kinds = [
+    ...[SLASH, HORIZONTAL_LINE, TEXT, RECTANGLE, GANN_ANGLE_LINE, GANN_SQUARE_FIXED, LONG_POSITION],
+    ...[FIBONACCI_RETRACEMENT_LEVELS, FIBONACCI_TIME_CYCLE, FIBONACCI_CIRCLES],
+  ]
   const drawings = Array.from({ length: 1000 }, (_, i) => {
     const points = [bars[5000 + i], bars[5020 + i]].map(({ t, c }) => ({ x: 0, y: 0, t, yPrice: c + 1000 }))
     return Object.assign(createNewDrawingObj(kinds[i % kinds.length], panel), { points, status: 0, value: 'Support' })

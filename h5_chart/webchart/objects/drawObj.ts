@@ -76,11 +76,13 @@ export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean 
   if (!checkPeriodVisible(drawObj, panel)) return false
   if (panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return false
   if (status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.be_remove) return false
-  if (isAlwaysVisible) return !isOutOfReach(drawObj, panel)
+  return (isAlwaysVisible || isInTimeRange(drawObj, panel)) && !isOutOfSight(drawObj, panel)
+}
 
+function isInTimeRange({ points }: DrawObj, panel: _PanelParam): boolean {
   let left = Number.POSITIVE_INFINITY
   let right = Number.NEGATIVE_INFINITY
-  for (const point of drawObj.points) {
+  for (const point of points) {
     if (!placeAtTime(point, panel)) return false
     left = Math.min(left, point.x)
     right = Math.max(right, point.x)
@@ -88,23 +90,21 @@ export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean 
   return left <= panel.width && right > 0
 }
 
-/** Whether no part of a drawing that shows more than its points can be in the panel. The points stay as they were painted. */
-function isOutOfReach(drawObj: DrawObj, panel: _PanelParam): boolean {
-  const reach = factsOf(drawObj).reach?.(drawObj)
-  if (!reach) return false
+/** Whether no part of a drawing can be in the panel. The points stay as they were painted. */
+function isOutOfSight(drawObj: DrawObj, panel: _PanelParam): boolean {
+  const { bounds: boundsOf } = factsOf(drawObj)
+  if (!boundsOf) return false
   // The scale of other panels is fitted to their indicators only while these are painted.
-  if (panel.panel_type === webChartPanelType.main) {
-    const heights = drawObj.points.map(({ yPrice }) => getYaxisValue(Number(yPrice), panel))
-    if (isBeyond(heights, reach.y, panel.height)) return true
-  }
-  if (reach.x === Number.POSITIVE_INFINITY) return false
-  const slots = drawObj.points.map((point) => slotOfPoint(point, panel) ?? Number.NaN)
-  const places = slots.map((slot) => getXValueByIdx(slot, panel))
-  return isBeyond(places, reach.x, panel.width)
+  const hasScale = panel.panel_type === webChartPanelType.main
+  const places = drawObj.points.map((point) => ({
+    x: getXValueByIdx(slotOfPoint(point, panel) ?? Number.NaN, panel),
+    y: hasScale ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN,
+  }))
+  const bounds = boundsOf(drawObj, places, panel.width)
+  if (!bounds) return false
+  const { left, top, right, bottom } = bounds
+  return right < 0 || left > panel.width || bottom < 0 || top > panel.height
 }
-
-const isBeyond = (places: readonly number[], reach: number, end: number): boolean =>
-  Math.max(...places) + reach < 0 || Math.min(...places) - reach > end
 
 /** The slot that holds the point's time; none when the time axis doesn't reach there. */
 function slotOfPoint({ t }: DrawPoint, panel: _PanelParam): number | undefined {

@@ -3,7 +3,7 @@
  * may touch it. Each kind tells it in a small file beside its own (`tools/*.facts.ts`); `tools/allFacts.ts` loads them all
  * at the start.
  */
-import type { _PanelParam, DrawObj } from './records'
+import type { _PanelParam, DrawObj, Point } from './records'
 
 /** A tag on the price axis, at a height of the panel. */
 export interface AxisTag {
@@ -11,10 +11,12 @@ export interface AxisTag {
   fillColor?: string | null
 }
 
-/** Sideways and up or down; infinite where there is no limit. */
-export interface Reach {
-  readonly x: number
-  readonly y: number
+/** Where a drawing shows anything, in the pixels of the panel. Infinite where there is no limit; what is no number hides nothing. */
+export interface Bounds {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
 }
 
 export interface ToolFacts {
@@ -23,10 +25,10 @@ export interface ToolFacts {
   /** It reaches beyond its points, or is placed by other means: no range of x tells whether it shows. */
   readonly isAlwaysVisible?: boolean
   /**
-   * Of those: how far beyond its points a drawing may show anything, in px. Out of sight it then costs next to nothing.
-   * Nothing for one that may show anywhere.
+   * Told for tools whose paint costs something: out of sight a drawing then takes next to nothing. `places` are its points in a
+   * panel of this width; heights that aren't known yet are no numbers. Nothing for one that may show anywhere.
    */
-  readonly reach?: (drawing: DrawObj) => Reach | undefined
+  readonly bounds?: (drawing: DrawObj, places: readonly Point[], width: number) => Bounds | undefined
   /** It stands in every panel of its chart. */
   readonly isInAllPanels?: boolean
   /** It stands at a price, whether or not the time axis reaches its point. */

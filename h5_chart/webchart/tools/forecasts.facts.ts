@@ -1,8 +1,9 @@
 /** Positions, forecasts and copied bars. */
 
-import type { DrawObj } from '../state/records'
-import { type AxisTag, describeTools } from '../state/toolFacts'
+import type { DrawObj, Point } from '../state/records'
+import { type AxisTag, type Bounds, describeTools } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsAround } from './bounds'
 
 /** Target, entry and stop, once the first paint has made them. */
 function positionTags({ points, showPriceLabel, topColor, entryColor, bottomColor }: DrawObj): AxisTag[] | undefined {
@@ -14,8 +15,19 @@ function positionTags({ points, showPriceLabel, topColor, entryColor, bottomColo
   ]
 }
 
+/** Letters of the longest line that tells of a plan. */
+const planLength = 80
+
+/** Its tags on the price axis show from afar. */
+function boundsOfPosition(position: DrawObj, places: readonly Point[]): Bounds | undefined {
+  const { showPriceLabel, fontSize = 12 } = position
+  if (places.length < 4) return undefined
+  return boundsAround(places, showPriceLabel ? Number.POSITIVE_INFINITY : planLength * fontSize, 10 * fontSize)
+}
+
 describeTools([T.LONG_POSITION, T.SHORT_POSITION], {
   isAlwaysVisible: true,
+  bounds: boundsOfPosition,
   priceTags: positionTags,
   movesPriceTags: true,
 })

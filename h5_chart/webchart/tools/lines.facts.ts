@@ -1,21 +1,25 @@
 /** Lines. */
-import type { DrawObj } from '../state/records'
-import { describeTools, priceTagsAtPoints, priceTagsOnWish, type Reach } from '../state/toolFacts'
+import type { DrawObj, Point } from '../state/records'
+import { type Bounds, describeTools, priceTagsAtPoints, priceTagsOnWish } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsAround } from './bounds'
 
 /** px around a point for its handle and an arrow, and for the box that tells of the line. */
 const [handle, infoBox] = [50, 500]
 
 /** Its price tags show from afar, and an angle line keeps its length on the screen. */
-function reachOfLine(line: DrawObj): Reach | undefined {
+function boundsOfLine(line: DrawObj, places: readonly Point[]): Bounds | undefined {
   if (line.extendLeft || line.extendRight) return undefined
   const around = (line.alwaysShowInfo || line.points[0]?.ing ? infoBox : handle) + (line.distance ?? 0)
-  return { x: line.priceLabel ? Number.POSITIVE_INFINITY : around, y: around }
+  return boundsAround(places, line.priceLabel ? Number.POSITIVE_INFINITY : around, around)
 }
 
 const always = { isAlwaysVisible: true }
 const onOnePrice = { ...always, tagsPrice: true, priceTags: priceTagsAtPoints }
-const alongPrice = { ...onOnePrice, reach: () => ({ x: Number.POSITIVE_INFINITY, y: handle }) }
+const alongPrice = {
+  ...onOnePrice,
+  bounds: (_line: DrawObj, places: readonly Point[]) => boundsAround(places, Number.POSITIVE_INFINITY, handle),
+}
 
 describeTools([T.HORIZONTAL_LINE], { ...alongPrice, needsNoTime: true })
 describeTools([T.VERTICAL_LINE], { isInAllPanels: true, tagsTime: true })
@@ -24,7 +28,7 @@ describeTools([T.H_RAY], alongPrice)
 describeTools([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE, T.TREND_ANGLE], {
   ...always,
   points: 2,
-  reach: reachOfLine,
+  bounds: boundsOfLine,
   priceTags: priceTagsOnWish,
 })
 describeTools([T.ARROW], { points: 2, priceTags: priceTagsOnWish })
