@@ -5,8 +5,10 @@
 import {
   type DrawObj,
   delete_all_order_list,
+  isIndexType,
   update_chart_review_order_list,
   webChart_DeleteDrawIndex,
+  webChart_GetPanelParamByName,
   webChart_InitDraw,
   webchart_history_center,
 } from '../../webchart/engine'
@@ -28,7 +30,7 @@ import type { FinishedReview, ReplayArchive } from './records'
 import { reviewSetting } from './review'
 
 interface Replayer {
-  readonly player: Player
+  readonly player: Pick<Player, 'training' | 'reset' | 'load' | 'newestBar'>
   changeStock(stock: Partial<Stock>): void
   loadTimeRanges(): Promise<unknown>
   loadTerms(time?: number): Promise<boolean>
@@ -52,16 +54,14 @@ const delisted = '1017801'
 /** How the review service is told of an order that it doesn't know yet. */
 const checkFlag = { held: 1, closed: 3 } as const
 
-/**
- * Drawings know their panels by name, and those of an archive had another main panel. Panels below it keep their names, and
- * come with their indicators.
- */
+/** Objects know their panels by name, and in an archive the main panel had another one. Those below it keep theirs. */
 export function moveToPanel(drawList: readonly DrawObj[], panelName: string): DrawObj[] {
-  const below = new Set(drawList.filter((obj) => obj.draw_where !== obj.belong).map((obj) => obj.draw_where))
-  const rename = (name = '') => (name && !below.has(name) ? panelName : name)
+  // A drawing may belong to a panel below, but then the indicator that opened it is there, too.
+  const before = (drawList.find(isIndexType) ?? drawList[0])?.belong
+  const rename = (name: string) => (name === before ? panelName : name)
   return drawList.map((obj) => ({
     ...obj,
-    belong: rename(obj.belong),
+    belong: rename(obj.belong ?? panelName),
     draw_where: rename(obj.draw_where),
     y_control: rename(obj.y_control),
   }))
@@ -219,7 +219,12 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     const own = player.training
     if (!(await loadTerms(endTime))) return
     if (!(await player.load(endTime))) return
-    if (chart.panelName) webchart_history_center.cleanPanel(chart.panelName)
+    const panel = webChart_GetPanelParamByName(chart.panelName)
+    if (panel) {
+      webchart_history_center.cleanPanel(panel.name)
+      // They are what the trader came to see.
+      panel._history_trade_visibility = true
+    }
     loadTimeRanges()
     try {
       const { pageDatas, attach } = await tradeApi.getOrderListByReviewId({ isPage: 0, reviewId })

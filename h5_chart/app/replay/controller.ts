@@ -15,6 +15,7 @@ import {
   webChart_PanelChangePrecision,
   webChart_PanelChangeStock,
   webChart_refresh_now,
+  webChart_TryNeedMoreData,
   webchart_history_center,
 } from '../../webchart/engine'
 import { Direction, type KLineLoader, moveCursor } from '../chart/historyLoader'
@@ -114,6 +115,7 @@ export function createReplayController(loader: KLineLoader) {
     loadTimeRanges()
     if (!(await loadTerms())) return
     tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
+    webChart_TryNeedMoreData(panel)
     await player.beginAfter(newest)
   }
 
@@ -150,8 +152,8 @@ export function createReplayController(loader: KLineLoader) {
     player.reset()
     const panel = createPanel(live.precision)
     webchart_history_center.changePanel(panel.name)
-    // Right after a change of period the bars are still those of the one before.
-    const isUsable = live.panelData.initLoaded && live.record.panelInfo.period === panel.period
+    // Right after a change of symbol or period the bars are still those of the one before.
+    const isUsable = !live.panelData.fLoading && live.record.panelInfo.period === panel.period
     if (isUsable && live.bars.length >= manyBars) await startInTheMiddle(panel, live.bars)
     else await startAnywhere()
   }

@@ -1,0 +1,113 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createNewDrawingObj, type DrawObj } from '../../webchart/engine'
+import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { ApiError } from '../net/client'
+import { quotesApi } from '../net/quotesApi'
+import { tradeApi } from '../net/tradeApi'
+import { useChartStore } from '../stores/chart'
+import { useOrderStore } from '../stores/order'
+import { ReplayMode, ReplayState, useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
+import { moveToPanel, useArchive } from './archive'
+import type { ReplayArchive } from './records'
+import { depositRow } from './review'
+
+const bars = makeBars(30)
+const name = 'replay'
+const [horizontalLine, average, strength] = [6, 208, 310]
+
+let archive: ReturnType<typeof useArchive>
+let replay: ReturnType<typeof useReplayStore>
+const reset = vi.fn()
+const question = () => document.querySelector('.van-dialog__message')
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  addPanel(name, bars, { isReplay: true, stock: { symbolId: '7' } })
+  useChartStore().panelData.panelName = name
+  replay = useReplayStore()
+  replay.setReplayMode(ReplayMode.DRILL)
+  useVarietyStore().setReplayStock({ symbolId: '7', uniqueCode: 'Gold', name: 'Gold' })
+  replay.replayState = ReplayState.PLAYING
+  reset.mockReset()
+  archive = useArchive({
+    player: { training: {}, reset, load: async () => bars[0], newestBar: () => bars[0] },
+    changeStock: (stock) => useVarietyStore().setReplayStock(stock),
+    loadTimeRanges: async () => undefined,
+    loadTerms: async () => true,
+  })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  clearCharts()
+})
+
+test('drawings move to the panel that takes the archive, but for those on a panel below', () => {
+  const object = (type: number, belong: string, drawWhere = ''): DrawObj => ({
+    ...createNewDrawingObj(type),
+    belong,
+    draw_where: drawWhere,
+    y_control: drawWhere,
+  })
+  const list = [
+    object(horizontalLine, 'below'),
+    object(horizontalLine, 'old'),
+    object(average, 'old', 'old'),
+    object(strength, 'old', 'below'),
+  ]
+  expect(moveToPanel(list, name).map(({ belong, draw_where }) => [belong, draw_where])).toEqual([
+    ['below', ''],
+    [name, ''],
+    [name, name],
+    [name, 'below'],
+  ])
+})
+
+test('a replay is saved under one id, and goes on from there with its account and orders under a new review', async () => {
+  const saved: ReplayArchive[] = []
+  vi.spyOn(quotesApi, 'saveReplayInfo').mockImplementation(async (given) => {
+    saved.push(JSON.parse(JSON.stringify(given)))
+  })
+  useOrderStore().updateOrderItem({ type: 'history', data: depositRow(replay.replayUserSetting, bars[0].te) })
+  replay.updateAccountInfo({ balance: 321, reviewId: 5 })
+  replay.duration = 60
+  await archive.save()
+  await archive.save()
+  expect([saved[0].id === saved[1].id, replay.replayList.length, saved[0].replayTime]).toEqual([true, 1, bars[0].t])
+
+  replay.replayState = ReplayState.FINISH
+  replay.resetReplayData()
+  vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(saved[0])
+  const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
+  await archive.load(replay.replayList[0])
+  expect(reset).toHaveBeenCalledOnce()
+  expect(register).toHaveBeenCalledWith(
+    expect.objectContaining({
+      symbolId: '7',
+      orderList: [expect.objectContaining({ orderId: '10000', checkFlag: 3 })],
+    }),
+  )
+  expect(replay.replayUserSetting).toMatchObject({ balance: 321, reviewId: 6 })
+  expect([replay.replayState, replay.duration, replay.replayTime]).toEqual([ReplayState.PAUSE, 60, bars[0].te])
+  expect(useOrderStore().historyList).toHaveLength(1)
+})
+
+test('a replay that plays is only left after a question, and not for an archive that can’t be had', async () => {
+  const fetched = vi
+    .spyOn(quotesApi, 'getReplayInfo')
+    .mockRejectedValue(new ApiError('Error', '1017801', 'This symbol is delisted.'))
+  const times = { saveTime: 0, startTime: 0, endTime: 0 }
+  const period = useChartStore().getPeriodByName('H1')
+  const answer = async (button: string, schedule: number) => {
+    const loaded = archive.load({ ...times, id: 1, stock: { uniqueCode: '<img src=x>' }, period, schedule })
+    await expect.poll(() => question()?.textContent).toContain(`<img src=x>, H1 (${schedule}%)`)
+    document.querySelector<HTMLElement>(`.van-dialog__${button}`)?.click()
+    await loaded
+  }
+  await answer('cancel', 40)
+  expect(fetched).not.toHaveBeenCalled()
+  await answer('confirm', 50)
+  expect(fetched).toHaveBeenCalledOnce()
+  expect([reset.mock.calls.length, replay.replayState]).toEqual([0, ReplayState.PLAYING])
+})
