@@ -41,6 +41,10 @@ function replayDesk(): ReplayDesk {
   }
 }
 
+/** The chart keeps the very records, and reads them in every frame. */
+const showOnChart = (orders: readonly HistoryEntry[]) =>
+  update_chart_review_order_list(orders.map((order) => toRaw(order)))
+
 export const useOrderStore = defineStore('order', {
   state: () => ({
     /** In the order of their opening. */
@@ -61,7 +65,7 @@ export const useOrderStore = defineStore('order', {
       const known = list.find(({ orderId }) => String(orderId) === String(data.orderId))
       if (known) Object.assign(known, data)
       else list.push(data)
-      update_chart_review_order_list(toRaw(list))
+      showOnChart(list)
     },
 
     /** Orders that are over leave the held ones, with what their close changed. The chart learns of both lists at once. */
@@ -70,10 +74,10 @@ export const useOrderStore = defineStore('order', {
       const over = this.userHoldOrderList.filter(({ orderId }) => changes.has(orderId))
       for (const order of over) Object.assign(order, changes.get(order.orderId))
       if (over.length > 0) {
-        this.userHoldOrderList = this.userHoldOrderList.filter(({ orderId }) => !changes.has(orderId))
+        this.userHoldOrderList = toRaw(this.userHoldOrderList).filter(({ orderId }) => !changes.has(orderId))
         this.userHistoryOrderList.push(...over)
       }
-      update_chart_review_order_list([...over, ...this.userHoldOrderList].map((order) => toRaw(order)))
+      showOnChart([...over, ...this.userHoldOrderList])
     },
 
     createdOrder(order: OrderRequest): Promise<OrderRecord> {

@@ -61,7 +61,7 @@ export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk):
   orders.updateOrderItem({ type: 'hold', data: rest })
   book(desk, [part])
   reportClosed(desk, part, [remainderEntry(rest, desk)])
-  return { ...part, ...replayTradeJournal.close(part, symbol, order.ticket) }
+  return { ...part, ...replayTradeJournal.close(part, symbol, whole.ticket) }
 }
 
 /** The part that closes bears the commission of the whole; the rest is a new order that began with the old one. */

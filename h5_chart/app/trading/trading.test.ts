@@ -1,0 +1,275 @@
+/** The simulated account as the screens and the replay reach it: through the two stores. */
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { chart_order_review_list, delete_all_order_list } from '../../webchart/engine'
+import { api } from '../net/api'
+import { tradeApi } from '../net/tradeApi'
+import type { Stock } from '../records'
+import { useOrderStore } from '../stores/order'
+import { defaultExamAccount, ReplayMode, ReplayState, useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
+import { OrderType } from '../tables/orders'
+import type { ReplayCurrentPrice } from './records'
+import { replaySpreadPrice } from './valuation'
+
+const { buy, sell } = OrderType
+const lot = 100_000
+
+const forex: Stock = {
+  symbolId: '7',
+  digits: 4,
+  calculation: 4,
+  contractSize: lot,
+  volumeStep: 0.01,
+  minVolume: 0.01,
+  maxVolume: 100,
+  tradeRight: 7,
+  orderRight: 127,
+  stopsLevel: 10,
+  profit2DepositRate: 1,
+  margin2DepositRate: 1,
+  commissions2DepositRate: 1,
+}
+
+/** A bar by its open, high, low and close. A buyer pays two points more. */
+function bar(o: number, h = o, l = o, c = o): ReplayCurrentPrice {
+  const [openBuy, highBuy, lowBuy, buyPrice] = [o, h, l, c].map((price) =>
+    replaySpreadPrice(price, { spreads: 2 }, forex),
+  )
+  const buys = { openBuy, highBuy, lowBuy, buy: buyPrice }
+  return {
+    ...buys,
+    openSell: o,
+    highSell: h,
+    lowSell: l,
+    sell: c,
+    change: 0,
+    changeRate: 0,
+    startTime: 60,
+    endTime: 120,
+  }
+}
+
+const posts = {
+  opened: vi.spyOn(api, 'reviewAddorder'),
+  closed: vi.spyOn(api, 'reviewCloseOrder'),
+  changed: vi.spyOn(api, 'reviewUpdateOrder'),
+}
+
+function show(price: ReplayCurrentPrice): void {
+  useReplayStore().updateCurrentPrice(price)
+  useReplayStore().calcForcedCloseOrder()
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  const [orders, replay] = [useOrderStore(), useReplayStore()]
+  replay.setReplayMode(ReplayMode.DRILL)
+  useVarietyStore().setReplayStock(forex)
+  replay.resetReplayData(5)
+  replay.replayState = ReplayState.PLAYING
+  const deposit = { orderId: '10000', symbolId: '', orderType: OrderType.deposit, orderStatus: 9 } as const
+  orders.updateOrderItem({ type: 'history', data: { ...deposit, profit: 100_000, totalProfit: 100_000 } })
+  show(bar(1.1))
+  for (const post of Object.values(posts)) post.mockReset().mockRejectedValue(new Error('The review is out of reach'))
+})
+afterEach(() => {
+  useReplayStore().setReplayMode(ReplayMode.NONE)
+  delete_all_order_list(true)
+})
+
+const open = (orderType: number = buy, lots = 1, levels: { takeProfit?: number; stopLoss?: number } = {}) => {
+  const { askPrice = 0, bidPrice = 0 } = useVarietyStore().replayStock
+  const price = orderType === buy ? bidPrice : askPrice
+  return useOrderStore().createdOrder({ orderType, price, ticketAmount: lots * lot, digits: 4, ...levels })
+}
+const account = () => useReplayStore().replayUserSetting
+const held = () => useOrderStore().holdList
+/** The closed orders, without the deposit. */
+const closed = () => useOrderStore().historyList.slice(1)
+
+test('a buy begins with the loss of the spread, and the account, the chart and the review have it', async () => {
+  const order = await open()
+  expect(order).toMatchObject({ orderId: 10_001, realOpenPrice: 1.1002, ticket: 1, profit: -20, totalProfit: -20.01 })
+  expect(order.res).toBe('Buy 1 7 at 1.1002 sl: 0.0000 tp: 0.0000 Succeeded (Order #10001)')
+  expect(account()).toMatchObject({ usedMargin: 250, position: -20.01, netWorth: 99_979.99, remainMargin: 99_729.99 })
+  expect(posts.opened).toHaveBeenCalledWith(
+    expect.objectContaining({ orderId: 10_001, reviewId: 5, openPrice: 1.1002, openTime: 120, ticketAmount: lot }),
+  )
+  show(bar(1.2))
+  expect(chart_order_review_list.at(-1)).toMatchObject({ orderId: 10_001, profit: 9980 })
+})
+
+test('only the larger side of a symbol takes margin', async () => {
+  await open(buy, 1.6)
+  await open(sell, 1.2)
+  expect(account().usedMargin).toBe(400)
+  await open(buy, 0.8)
+  expect(account().usedMargin).toBe(600)
+})
+
+test.each([
+  ['opens beyond the take profit', buy, { takeProfit: 1.12 }, bar(1.13, 1.14, 1.13), 1.13, 'TP'],
+  ['reaches the take profit', buy, { takeProfit: 1.12 }, bar(1.1, 1.14), 1.12, 'TP'],
+  ['reaches the stop loss', buy, { stopLoss: 1.09 }, bar(1.1, 1.1, 1.08), 1.09, 'SL'],
+  ['opens beyond the stop loss', buy, { stopLoss: 1.09 }, bar(1.08), 1.08, 'SL'],
+  ['spans both levels of a buy', buy, { takeProfit: 1.12, stopLoss: 1.09 }, bar(1.1, 1.14, 1.08), 1.12, 'TP'],
+  ['spans both levels of a sell', sell, { takeProfit: 1.09, stopLoss: 1.12 }, bar(1.1, 1.14, 1.08), 1.12, 'SL'],
+  ['reaches the level of a sell with the spread', sell, { stopLoss: 1.12 }, bar(1.1, 1.1198), 1.12, 'SL'],
+  ['only closes at the level', buy, { takeProfit: 1.12 }, bar(1.1, 1.1199, 1.1, 1.1199), undefined, undefined],
+])('a bar that %s', async (_, side, levels, price, realClosePrice, comment) => {
+  await open(side, 1, levels)
+  await open(side, 1)
+  show(price)
+  expect(held()).toHaveLength(comment ? 1 : 2)
+  expect(closed().map((order) => [order.realClosePrice, order.comment, order.closeTime])).toEqual(
+    comment ? [[realClosePrice, comment, 120]] : [],
+  )
+  expect(posts.closed).toHaveBeenCalledTimes(comment ? 1 : 0)
+})
+
+test('the largest orders close by force until the account bears the others', async () => {
+  for (const lots of [100, 150, 120]) await open(buy, lots)
+  show(bar(1.1, 1.1, 1.0986, 1.0986))
+  expect(closed().map(({ ticket }) => ticket)).toEqual([150])
+  expect(closed()[0].comment).toBe('so: 44.11% / 40799.97 / 92500.00')
+  expect(held()).toHaveLength(2)
+})
+
+test('an order that closes in part leaves a new one that began with it', async () => {
+  await open(buy, 1, { takeProfit: 1.2 })
+  show(bar(1.11))
+  const result = await useOrderStore().closeOrder({ orderId: 10_001, ticketAmount: 0.4 * lot, price: 5 })
+  expect(result.res).toBe('Close #10001 Buy 0.4 / 1 7 at price 1.1100')
+  expect(closed()).toMatchObject([
+    { orderId: 10_001, ticket: 0.4, profit: 392, totalProfit: 391.99, comment: 'to 10002' },
+  ])
+  const rest = {
+    orderId: 10_002,
+    ticket: 0.6,
+    commissions: 0,
+    takeProfit: 1.2,
+    comment: 'from 10001',
+    source: 'SYSTEM',
+  }
+  expect(held()).toMatchObject([{ ...rest, profit: 588, realOpenPrice: 1.1002 }])
+  expect(account()).toMatchObject({ balance: 100_391.99, netWorth: 100_979.99, usedMargin: 150 })
+  expect(posts.closed).toHaveBeenCalledTimes(1)
+  expect(posts.closed).toHaveBeenCalledWith({
+    reviewId: 5,
+    updateList: [expect.objectContaining({ orderId: 10_001, closePrice: 1.11, orderStatus: 9 })],
+    addList: [expect.objectContaining({ orderId: 10_002, closeEndTime: 0, orderStatus: 5 })],
+  })
+  expect(posts.opened).toHaveBeenCalledTimes(1)
+
+  await expect(useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: lot })).rejects.toThrow('Invalid volume')
+  await useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: 0.6 * lot })
+  expect(account()).toMatchObject({ balance: 100_979.99, netWorth: 100_979.99, usedMargin: 0 })
+  await expect(useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: lot })).rejects.toThrow('Invalid order ID')
+})
+
+test('many orders close together, and the review knows before it goes on', async () => {
+  const orders = useOrderStore()
+  const closeAll = (closeType?: number) => orders.closeOrDelectAll({ type: 'closeAll', closeType })
+  await open(buy)
+  await open(sell)
+  show(bar(1.11))
+  expect([await closeAll(1), held()[0].orderType]).toEqual([{ succCount: 1 }, sell])
+  let answer = () => {}
+  posts.closed.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve
+    }),
+  )
+  const done = vi.fn()
+  const closing = closeAll().then(done)
+  await Promise.resolve()
+  expect([held().length, done.mock.calls.length]).toEqual([0, 0])
+  answer()
+  await closing
+  expect(done).toHaveBeenCalledWith({ succCount: 1 })
+  posts.closed.mockClear()
+  expect(await closeAll()).toEqual({ succCount: 0 })
+  expect(posts.closed).not.toHaveBeenCalled()
+})
+
+test.each<[string, Stock, () => Promise<unknown>]>([
+  ['Invalid volume', {}, () => open(buy, 0)],
+  ['margin call', {}, () => open(buy, 500)],
+  ['exchange rate', { margin2DepositRate: 0 }, () => open()],
+  ['Not allowed to trade 7', { tradeRight: 0 }, () => open()],
+  ['Not allowed to trade 7', { orderRight: 0 }, () => open()],
+  ['Close Only', { tradeRight: 4 }, () => open()],
+  ['Sell orders are not allowed', { tradeRight: 5 }, () => open(sell)],
+  ['Buy orders are not allowed', { tradeRight: 2 }, () => open(buy)],
+  ['Buy/Sell orders are not allowed', { orderRight: 2 }, () => open()],
+  ['Unable to set/change TP', { orderRight: 17 }, () => open(buy, 1, { takeProfit: 1.2 })],
+  ['Unable to set/change SL', { orderRight: 33 }, () => open(buy, 1, { stopLoss: 1 })],
+  ['Invalid TP price', {}, () => open(buy, 1, { takeProfit: 1.1009 })],
+  ['Invalid SL price', {}, () => open(buy, 1, { stopLoss: 1.0991 })],
+  ['Invalid TP price', {}, () => open(sell, 1, { takeProfit: 1.0993 })],
+  ['Invalid SL price', {}, () => open(sell, 1, { stopLoss: 1.1011 })],
+])('an order is refused: %s %j', async (message, rules, attempt) => {
+  useVarietyStore().setReplayStock(rules, false)
+  await expect(attempt()).rejects.toThrow(message)
+  expect([held().length, posts.opened.mock.calls.length]).toEqual([0, 0])
+})
+
+test('a level at just the allowed distance holds, and a hundred orders are the most', async () => {
+  useVarietyStore().setReplayStock({ tradeRight: 5 }, false)
+  await open(buy, 0.01, { takeProfit: 1.101, stopLoss: 1.099 })
+  for (let count = 1; count < 100; count++) await open(buy, 0.01)
+  await expect(open(buy, 0)).rejects.toMatchObject({
+    subCode: '10029',
+    message: 'Max 100 open positions are allowed simultaneously',
+  })
+})
+
+test('levels change on the order that the screens and the chart hold', async () => {
+  await open(buy, 1, { stopLoss: 1 })
+  const [order] = held()
+  const edit = (levels: object) => useOrderStore().editOrder({ orderId: '10001', ...levels })
+  useVarietyStore().setReplayStock({ tradeRight: 4 }, false)
+  expect((await edit({ takeProfit: 1.2, comment: 'far' })).res).toBe('Modify #10001 Succeeded')
+  expect(order).toMatchObject({ takeProfit: 1.2, stopLoss: null, comment: 'far' })
+  expect(posts.changed).toHaveBeenCalledWith(expect.objectContaining({ orderId: 10_001, reviewId: 5, stopLoss: null }))
+  await expect(edit({ takeProfit: 1.05 })).rejects.toThrow('Invalid TP price')
+  expect(order.takeProfit).toBe(1.2)
+})
+
+test('the estimate tells what the free margin allows, in steps', async () => {
+  const estimate = () => useOrderStore().calcMarginByStock({ orderType: buy, ticketAmount: lot })
+  useReplayStore().updateAccountInfo({ remainMargin: 18 })
+  expect(await estimate()).toMatchObject({ margin: 250, orderValue: lot, maxTicket: 0.07, maxTicketAmount: 7000 })
+  useReplayStore().updateAccountInfo({ remainMargin: 2 })
+  expect((await estimate()).maxTicket).toBe(0)
+  useReplayStore().updateAccountInfo({ remainMargin: 1e6 })
+  expect((await estimate()).maxTicket).toBe(100)
+})
+
+test('the terms of a symbol bring missing rates and the spread that the trader chose', async () => {
+  const [replay, variety] = [useReplayStore(), useVarietyStore()]
+  const ask = vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({ spreadVal: 12 }))
+  await variety.getSymbolData({ time: 900 })
+  expect(ask.mock.calls[0][0]).toMatchObject({ symbolId: '7', reviewMode: 1, time: 900 })
+  expect(variety.replayStock).toMatchObject({ margin2DepositRate: 1, spreads: 12, time: 900 })
+  expect(account().spreads).toBe(12)
+  replay.updateAccountInfo({ spreadsId: 4, spreads: 5 })
+  await variety.getSymbolData()
+  expect(variety.replayStock).toMatchObject({ spreads: 5, spreadVal: 5, time: 900 })
+  const late = variety.getSymbolData()
+  replay.setReplayMode(ReplayMode.NONE)
+  await late
+  expect(variety.replayStock).toEqual({})
+})
+
+test('a mode brings its account, and leaving the replay forgets what the trader chose', () => {
+  const replay = useReplayStore()
+  replay.drillUserSetting.leverage = 50
+  replay.setReplayMode(ReplayMode.DRILL)
+  expect(account().leverage).toBe(50)
+  replay.setReplayMode(ReplayMode.EXAM)
+  expect(account()).toMatchObject(defaultExamAccount)
+  replay.setReplayMode(ReplayMode.NONE)
+  expect([replay.drillUserSetting.leverage, account().leverage, replay.replayState]).toEqual([400, 400, 0])
+})
