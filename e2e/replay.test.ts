@@ -88,3 +88,13 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
     [before.name, 2, 'M5'],
   ])
 })
+
+test('a symbol that the host opens during a replay comes with its live chart', async () => {
+  const euro = '5601'
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  await chart.openSymbol(euro)
+  await expect.poll(async () => (await chart.store<{ replayMode: number }>('replay')).replayMode).toBe(0)
+  await chart.hasBars(500)
+  await chart.expectMarketBars(1, 1, euro)
+})

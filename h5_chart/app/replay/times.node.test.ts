@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { earliestStart, progressAt, randomStart, rangeOfPeriod } from './times'
+
+const day = 86_400_000
+const now = Date.UTC(2026, 0, 1)
+
+test.each([
+  ['the first bar at the earliest', { firstTime: now - 380 * day, lastTime: now }, 0, now - 380 * day],
+  [
+    'half a year before the last bar at the latest',
+    { firstTime: now - 380 * day, lastTime: now },
+    0.5,
+    now - 280 * day,
+  ],
+  [
+    'no earlier than 2010, even when little follows',
+    { firstTime: 0, lastTime: earliestStart + day },
+    0.9,
+    earliestStart,
+  ],
+  ['no range known', undefined, 1 - 1e-12, now - 180 * day - 1],
+])('a random start: %s', (_, range, chance, start) => {
+  expect(randomStart(range && { period: 'H1', ...range }, now, chance)).toBe(start)
+})
+
+test('the range of a month is found under both of its names', () => {
+  const month = { period: 'MN', firstTime: 1, lastTime: 2 }
+  expect(rangeOfPeriod([{ ...month, period: 'M1' }, month], 'MN1')).toBe(month)
+})
+
+test('progress is whole percent within the range', () => {
+  expect([progressAt(5, 10, 20), progressAt(17.95, 10, 20), progressAt(30, 10, 20), progressAt(10, 10, 10)]).toEqual([
+    0, 79, 100, 0,
+  ])
+})
