@@ -2,6 +2,7 @@
 export * from '../profiles/barSpans'
 export * from '../profiles/calendarStarts'
 export * from '../profiles/minuteGate'
+export * from './candle_all'
 export * from './extend_gmma'
 export * from './extend_heiken_ashi'
 export * from './extend_hma'

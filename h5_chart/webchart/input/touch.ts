@@ -17,6 +17,7 @@ import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
+import { services } from '../state/services'
 import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
 import { isKLineEvent } from '../vocabulary/toolTypes'
 import { stopCoasting } from './coasting'
@@ -109,6 +110,7 @@ export class MouseEventHandler {
     // With a finger too many, the gesture waits.
     if (targetTouches.length === this.fingers.length) {
       clearTimeout(this.longPress)
+      services.hideIntroduce()
       webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)
       isTaken = gesture.move(this.read(event, targetTouches[0]))
     }

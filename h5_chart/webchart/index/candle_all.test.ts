@@ -1,0 +1,154 @@
+/** The marks of candlestick patterns: on past and live bars, on the chart, and under a finger. */
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx } from '../axes/viewport'
+import { calcIndexNewData } from '../objects/indicatorUpdates'
+import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_DeleteGraph } from '../panels/deletion'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { engine, indexDataMap, panelPointsMap } from '../state/engine'
+import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
+import { startChartPage } from '../testing/chartPage'
+import { tapAt, touchAt } from '../testing/fingers'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { indexNewDataType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import './candle_all'
+
+const newest = Date.UTC(2024, 0, 10, 12)
+const hour = 3_600_000
+
+let panel: _PanelParam
+let obj: DrawObj
+const showToast = vi.fn()
+
+beforeAll(() => {
+  const container = startChartPage()
+  container.parentElement!.className = 'detail-layer'
+  container.parentElement!.style.position = 'relative'
+})
+beforeEach(() => {
+  showToast.mockClear()
+  const t = (key: string, { y }: { y?: string } = {}) => y ?? `<b>${key}</b>`
+  Object.assign(page, { showToast, t })
+  vi.useFakeTimers({ toFake: ['Date'], now: newest + 1 })
+  panel = webChart_CreatePanelParam('A')
+  panelPointsMap.A = makeBars(300, newest)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  engine.webChart_ReplayMode = 0
+  Object.assign(page, { showToast: undefined, t: undefined })
+  clearCharts()
+})
+
+/** Four patterns at once, when all bars are like this one. */
+const flat = { o: 100, h: 100, l: 100, c: 100 }
+const flatBars = (count: number) => makeBars(count, newest).map((bar) => ({ ...bar, ...flat }))
+
+function add(type: number, settings: Readonly<Record<string, unknown>> = {}): void {
+  const created = createIndicator(type)
+  for (const option of created.strandOption.option) option.value = settings[option.name] ?? option.value
+  webChart_NewIndexType(created, panel)
+  obj = created
+}
+
+function openBar(change: Partial<KLinePoint> = {}): void {
+  const [{ te: t }] = panelPointsMap.A
+  panelPointsMap.A.unshift({ ...panelPointsMap.A[0], ...change, t, te: t + hour })
+  calcIndexNewData(panel, indexNewDataType.ADD, { point: panelPointsMap.A[0] })
+}
+
+/** Bar, pattern and place in the pile of each mark. */
+const marks = () =>
+  indexDataMap[obj.name].array.map((mark: { x: number; indexType: number; index: number }) => [
+    mark.x,
+    mark.indexType,
+    mark.index,
+  ])
+const pile = (x: number) => [1005, 1011, 1012, 1014].map((type, k) => [x, type, k + 1])
+
+test.each([
+  ['while the newest is open', newest + hour - 1, true, [4, 3, 2, 1]],
+  ['once it is complete', newest + hour, true, [4, 3, 2, 1, 0]],
+  ['the last complete one alone', newest + hour - 1, false, [1]],
+  ['the newest one alone, when it is complete', newest + hour, false, [0]],
+])('judges past bars: %s', (_, now, checkHistory, expected) => {
+  vi.setSystemTime(now)
+  panelPointsMap.A = flatBars(6)
+  add(T.INDEX_CANDLE, { checkHistory })
+  expect(marks()).toEqual(expected.flatMap(pile))
+  expect(showToast).not.toHaveBeenCalled()
+})
+
+test('a live bar is judged once, when it is complete, and each hit is announced', () => {
+  panelPointsMap.A = flatBars(6)
+  add(T.INDEX_CANDLE, { checkHistory: false, formType: [T.INDEX_CANDLE_GAP, T.INDEX_CANDLE_DOJI] })
+  expect(marks()).toHaveLength(2)
+  calcIndexNewData(panel, indexNewDataType.UPDATE, { point: panelPointsMap.A[0] })
+  expect(marks()).toHaveLength(2)
+  openBar()
+  expect(marks()).toEqual([
+    [2, T.INDEX_CANDLE_GAP, 1],
+    [2, T.INDEX_CANDLE_DOJI, 2],
+    [1, T.INDEX_CANDLE_GAP, 1],
+    [1, T.INDEX_CANDLE_DOJI, 2],
+  ])
+  const announced = ['<b>chart.CandleFormGap</b>', '<b>chart.CandleFormDoji</b>']
+  expect(showToast.mock.calls.flat()).toEqual(announced)
+
+  // Over a weekend the newest bar is complete for long.
+  vi.setSystemTime(newest + 48 * hour)
+  add(T.INDEX_CANDLE_GAP)
+  const before = marks().length
+  showToast.mockClear()
+  openBar()
+  expect([marks().length, marks().at(-1)]).toEqual([before, [1, T.INDEX_CANDLE_GAP, 1]])
+  // The first indicator didn't know the bar yet.
+  expect(showToast.mock.calls.flat()).toEqual(announced)
+})
+
+test('a replay adds whole bars', () => {
+  panelPointsMap.A = flatBars(6)
+  engine.webChart_ReplayMode = 1
+  vi.setSystemTime(newest + 48 * hour)
+  add(T.INDEX_CANDLE_GAP)
+  openBar({ o: 110, h: 120, l: 110, c: 120 })
+  expect(marks().at(-1)).toEqual([0, T.INDEX_CANDLE_GAP, 1])
+  expect(showToast).toHaveBeenCalledOnce()
+})
+
+test('a touch on a mark explains its pattern, until the next touch or the chart moves', () => {
+  panelPointsMap.A[20] = { ...panelPointsMap.A[20], o: 120, h: 122, l: 119, c: 121 }
+  add(T.INDEX_CANDLE_GAP)
+  webChart_refresh_now(panel)
+  const x = getXValueByIdx(20, panel)
+  const y = getYaxisValue(122, panel) - 20
+  const note = () => document.querySelector<HTMLElement>('.candle-form-intro')
+  const isOpen = () => note()?.style.display === 'block'
+
+  tapAt(x + 9, y)
+  expect(isOpen()).toBe(false)
+  tapAt(x + 6, y - 5)
+  expect(isOpen()).toBe(true)
+  const texts = Array.from(note()!.children, ({ textContent }) => textContent)
+  expect(texts).toEqual(['<b>chart.CandleFormGap</b>', '<b>chart.gapIntro</b>'])
+  const { left, width, top } = note()!.getBoundingClientRect()
+  expect([left, width, Math.round(top)]).toEqual([Math.min(x - 120, innerWidth - 240), 240, Math.round(y + 16)])
+
+  tapAt(x + 40, y)
+  expect(isOpen()).toBe(false)
+  const finger = touchAt(x, y)
+  expect(isOpen()).toBe(true)
+  finger.moveTo(x + 20, y)
+  expect(isOpen()).toBe(false)
+  finger.lift(100)
+
+  webChart_refresh_now(panel)
+  tapAt(getXValueByIdx(20, panel), y)
+  expect(isOpen()).toBe(true)
+  webChart_DeleteGraph(obj)
+  expect(isOpen()).toBe(false)
+})
