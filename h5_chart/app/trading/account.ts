@@ -7,7 +7,7 @@ type Position = Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin' | 'totalPr
 const zero = exactDecimal(0)
 
 /** Buys and sells of a symbol secure each other: only the larger side takes margin. */
-function usedMarginOf(held: readonly Position[]): number {
+export function usedMarginOf(held: readonly Position[]): number {
   const sides = new Map<string, { symbolId: Position['symbolId']; margin: typeof zero }>()
   for (const { symbolId, orderType, margin } of held) {
     const side = `${symbolId} ${orderType}`
@@ -22,8 +22,7 @@ function usedMarginOf(held: readonly Position[]): number {
 }
 
 /** What the account is worth with these orders held. */
-export function accountFigures(held: readonly Position[], balance: number) {
-  const usedMargin = usedMarginOf(held)
+export function accountFigures(held: readonly Position[], balance: number, usedMargin = usedMarginOf(held)) {
   const position = held
     .reduce((sum, { totalProfit }) => sum.plus(exactDecimal(totalProfit).toDecimalPlaces(2)), zero)
     .toNumber()

@@ -4,7 +4,7 @@
  * bar, so it works on plain figures, and tells the stores and the chart once.
  */
 import { DecimalAdd } from '../../webchart/engine'
-import { accountFigures } from './account'
+import { accountFigures, usedMarginOf } from './account'
 import { book, closingAt, reportClosed } from './closing'
 import type { ReplayDesk } from './desk'
 import type { ReplayCurrentPrice, ReplayOrder } from './records'
@@ -47,6 +47,8 @@ export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
     const { symbolId, orderType, margin, totalProfit } = order
     return { order, symbolId, orderType, margin, totalProfit, profitAt: profitOf(symbol, order) }
   })
+  /** Until an order closes. */
+  let usedMargin: number | undefined
   const priceOf = ({ orderType }: Position, { buy, sell }: Moment) => bar[isSell(orderType) ? buy : sell]
 
   function close(position: Position, price: number, comment: string): void {
@@ -55,11 +57,13 @@ export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
     closed.push({ ...order, ...value, currentPrice: value.latestPrice, ...closingAt(desk, price), comment })
     balance = DecimalAdd(balance, value.totalProfit)
     held = held.filter((other) => other !== position)
+    usedMargin = undefined
   }
 
   function replayStopOut(moment: Moment): void {
     for (let count = 0; count < mostStopOuts && held.length > 0; count++) {
-      const { netWorth, usedMargin } = accountFigures(held, balance)
+      usedMargin ??= usedMarginOf(held)
+      const { netWorth } = accountFigures(held, balance, usedMargin)
       const level = (netWorth / usedMargin) * 100
       if (!(level < account.openPositionRatio)) return
       const largest = held.reduce((most, position) => (position.margin > most.margin ? position : most))

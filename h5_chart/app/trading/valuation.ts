@@ -127,7 +127,7 @@ export function replayOrderProfit(
       .round()
       .toNumber(),
     totalProfit,
-    profitRate: way.div(exactDecimal(trade.realOpenPrice)).toNumber(),
+    profitRate: way.toNumber() / trade.realOpenPrice,
     change: bar.change,
     changeRate: bar.changeRate,
     latestPrice: bar.sell,
