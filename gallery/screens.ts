@@ -124,6 +124,21 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.sheet input').fill('eu')
     },
   },
+  {
+    name: 'replay in a period without bars',
+    open: async (chart) => {
+      await chart.askScreen('toReplay')
+      await chart.page.waitForFunction(() => {
+        const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+        const { replay } = $pinia.state.value
+        if (replay.replayState !== 1 || replay.kLineTimeRange.length === 0) return false
+        const [firstTime, lastTime] = [replay.endTime, replay.endTime + 86_400_000]
+        replay.kLineTimeRange = [{ period: 'M15', firstTime, lastTime }]
+        return true
+      })
+      await chart.choosePeriod('M15')
+    },
+  },
 ]
 
 async function openIndicators({ page }: ChartPage): Promise<void> {
