@@ -43,9 +43,9 @@ import { type PeriodRange, randomStart, rangeOfPeriod } from './times'
 const leastBars = 3
 const manyBars = 50
 
-export type ReplayController = ReturnType<typeof createReplayController>
+export type ReplayController = ReturnType<typeof useReplayController>
 
-export function createReplayController(loader: KLineLoader) {
+export function useReplayController(loader: KLineLoader) {
   const main = useMainStore()
   const chart = useChartStore()
   const variety = useVarietyStore()

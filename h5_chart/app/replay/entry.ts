@@ -9,7 +9,7 @@ import type { ReplayController } from './controller'
 export const replayController = shallowRef<ReplayController>()
 
 export async function openReplay(loader: KLineLoader): Promise<void> {
-  const { createReplayController } = await import('./controller')
-  replayController.value ??= createReplayController(loader)
+  const { useReplayController } = await import('./controller')
+  replayController.value ??= useReplayController(loader)
   await replayController.value.openReplay()
 }
