@@ -4,6 +4,7 @@
  * and each kind of line once.
  */
 import { getYaxisValue } from '../axes/priceScale'
+import { crispPen } from '../paint/crisp'
 import type { HitRect, HitSegment, HitShape } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { canvasFillText, type TextStyle } from '../paint/textBox'
@@ -105,6 +106,7 @@ export class ProfileSheet {
     return true
   }
 
+  /** A level line. */
   addLine(pen: Pen, segment: HitSegment): void {
     const key = [pen.color, pen.width, pen.dash].join()
     const others = this.lines.get(key)
@@ -183,12 +185,13 @@ export class ProfileSheet {
       ctx.fill()
     }
     for (const { pen, segments } of this.lines.values()) {
-      setContext(ctx, { strokeStyle: pen.color, lineWidth: pen.width })
-      setLineStyle(ctx, pen.dash, pen.width)
+      const { lineWidth, at } = crispPen(ctx, pen.width)
+      setContext(ctx, { strokeStyle: pen.color, lineWidth })
+      setLineStyle(ctx, pen.dash, lineWidth)
       ctx.beginPath()
       for (const [from, to] of segments) {
-        ctx.moveTo(from.x, from.y)
-        ctx.lineTo(to.x, to.y)
+        ctx.moveTo(from.x, at(from.y))
+        ctx.lineTo(to.x, at(to.y))
       }
       ctx.stroke()
     }

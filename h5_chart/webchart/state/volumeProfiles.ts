@@ -40,6 +40,8 @@ export interface RangeProfile extends ProfileEntry, Partial<VolumeRows>, Partial
   endXIdx?: number
   leftIdx?: number
   rightIdx?: number
+  /** The times of a drawing's anchors. */
+  anchors?: string
   /** The newest and the oldest visible bar, where the range follows the view. */
   firstIdx?: number
   lastIdx?: number

@@ -39,6 +39,7 @@ export * from './positions'
 export { price_forecast } from './price_forecast'
 export * from './ranges'
 export { createdEditText, removeEditText } from './textEditor'
+export { volumn_distribution_chart } from './volume_profile'
 export * from './zoomIn'
 
 import './annotation_callout'

@@ -47,10 +47,16 @@ const heldPoints: Readonly<Record<number, number>> = {
   [webChart_ToolType.HIGHLIGHTER]: 1,
 }
 
-/** All that are registered, but the figure for developers and what the next touch takes away. */
+/** The figure for developers, and volume profiles, whose body can't be moved: they have tests of their own. */
+const others: readonly number[] = [
+  webChart_ToolType.TEST_THREE_POINTS_TO_LINE,
+  webChart_ToolType.FIXED_RANGE_VOLUME_PROFILE,
+  webChart_ToolType.ANCHORED_VOLUME_PROFILE,
+]
+
+/** All that are registered, but those and what the next touch takes away. */
 const tools = Object.entries<number>(webChart_ToolType).filter(
-  ([, type]) =>
-    drawToolModules.find(type) && type !== webChart_ToolType.TEST_THREE_POINTS_TO_LINE && !factsOf({ type }).isNeverHit,
+  ([, type]) => drawToolModules.find(type) && !others.includes(type) && !factsOf({ type }).isNeverHit,
 )
 
 const places: readonly Point[] = [
