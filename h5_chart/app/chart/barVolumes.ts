@@ -7,6 +7,7 @@ import {
   type FootprintBar,
   type FootprintRequest,
   footprintData,
+  type PointState,
   pointState,
   type TimePair,
   volumnDistributionData,
@@ -80,13 +81,24 @@ export function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCalle
   )
 }
 
-/** As with the delta, a newer batch leaves the group that is under way to arrive. */
-export function getVolFootPrint(request: FootprintRequest, caller: GroupApiCaller): void {
+/**
+ * As with the delta, a newer batch leaves the group that is under way to arrive. Answers go into the bars that were asked
+ * for: by then the footprint may hold others.
+ */
+export async function getVolFootPrint(request: FootprintRequest, caller: GroupApiCaller): Promise<void> {
   const { drawObj, panelParam, params } = request
   const { exType, symbolId: symbol } = symbolOf(panelParam)
   const chart = shownChart(panelParam, () => footprintData(panelParam)?.id)
+  const asked = new Map(footprintData(panelParam)?.points.map((bar) => [bar.t, bar]))
+  /** A bar that a tick has changed meanwhile stays due. */
+  const settle = (pairs: readonly TimePair[], state: PointState) => {
+    for (const [t] of pairs) {
+      const bar = asked.get(t)
+      if (bar?.state === pointState.loading) bar.state = state
+    }
+  }
 
-  caller.callApiInGroups(
+  await caller.callApiInGroups(
     {
       drawObj,
       panelParam,
@@ -97,37 +109,26 @@ export function getVolFootPrint(request: FootprintRequest, caller: GroupApiCalle
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
-        const bars = await chart.ask(() => quotesApi.getVolFootPrint(body, platformOf(panelParam)))
-        mergeFootprints(footprintData(panelParam)?.points ?? [], readAnswer(bars))
+        const bars = readAnswer(await chart.ask(() => quotesApi.getVolFootPrint(body, platformOf(panelParam))))
+        if (bars.length === 0) throw new Error('The service has no footprint of these bars.')
+        for (const bar of bars) takeRows(asked.get(bar.t * 1000), bar)
+        settle(params.group, pointState.finish)
       } catch (error) {
         if (isCancelled(error)) throw error
         console.error(error)
-        markPending(footprintData(panelParam))
+        settle(params.group, pointState.error)
       }
-      footprintData(panelParam, { timeRanges: [] })
       webChart_refresh_now(panelParam)
     },
     footprintGroup,
   )
+  // Nobody will ask for the rest of a batch that was given up.
+  settle(params.timeRanges, pointState.wait)
 }
 
-function mergeFootprints(points: FootprintBar[], bars: readonly FootprintBar[]): void {
-  if (bars.length === 0 && points.length > 0) throw new Error('The service has no footprint of these bars.')
-  const first = points.findIndex(({ t }) => t === bars[0]?.t * 1000)
-  if (first < 0) return
-  for (const [i, bar] of bars.slice(0, points.length - first).entries()) {
-    const volumns = bar.buyVols?.map((buys, row) => DecimalAdd(buys, bar.sellVols?.[row]))
-    Object.assign(points[first + i], finished(bar), { volumns })
-  }
-}
-
-/** The bars that were asked for show that they have no footprint. */
-function markPending(data: ReturnType<typeof footprintData>): void {
-  if (!data?.timeRanges.length) return
-  const first = data.points.findIndex(({ t }) => t === data.timeRanges[0][0])
-  if (first < 0) return
-  const questionTime = Date.now()
-  for (const bar of data.points.slice(first, first + data.timeRanges.length)) {
-    Object.assign(bar, { state: pointState.error, questionTime })
-  }
+function takeRows(bar: FootprintBar | undefined, answer: Omit<FootprintBar, 'state'>): void {
+  if (!bar) return
+  const { priceRange, buyVols, sellVols, inV, outV, v } = answer
+  const volumns = buyVols?.map((buys, row) => DecimalAdd(buys, sellVols?.[row]))
+  Object.assign(bar, { priceRange, buyVols, sellVols, volumns, inV, outV, v })
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import {
   _drawObjArray,
   type _PanelParam,
@@ -6,7 +6,7 @@ import {
   type DeltaSlot,
   type DrawObj,
   eventTimeList,
-  footprintData,
+  type FootprintBar,
   footprintName,
   indexDataMap,
   MinuteTimer,
@@ -223,39 +223,68 @@ test('volume delta: bars find their slots, a failed group is due again, and a ne
   expect(service.getVolKline).toHaveBeenCalledTimes(3)
 })
 
-test('footprint: rows are merged from the first answered bar on, and a failure marks what was awaited', async () => {
-  const points = makeBars(4, noon).map(({ t, te }) => ({ t, te }))
-  const timeRanges = points.slice(1).map(({ t, te }): [number, number] => [t, te])
-  const drawObj = { name: footprintName(panel) }
-  const params = { high: 0.5, startTime: points[3].t, endTime: points[1].te, timeRanges }
-  indexDataMap[drawObj.name] = { id: 'a', points, timeRanges }
-  const row = { t: points[1].t / 1000, te: points[1].te / 1000, priceRange: [1, 1.5], buyVols: [0.1], sellVols: [0.2] }
-  service.getVolFootPrint.mockResolvedValueOnce([row]).mockResolvedValue([])
+describe('footprint', () => {
+  const row = (t: number) => ({
+    t: t / 1000,
+    te: (t + hour) / 1000,
+    priceRange: [1, 1.5],
+    buyVols: [0.1],
+    sellVols: [0.2],
+    inV: 0.1,
+  })
 
-  loaders.getVolFootPrint({ drawObj, panelParam: panel, params })
-  await settled()
-  expect(service.getVolFootPrint.mock.lastCall).toEqual([
-    {
-      ...params,
-      symbol: '7',
-      exType: 1,
-      period: 1,
-      periodNum: 4,
-      timeRange: timeRanges,
-      timeQuantum: timeRanges,
-      group: timeRanges,
-    },
-    { dataPlatform: '1' },
-  ])
-  expect(points[1]).toMatchObject({ t: noon - hour, volumns: [0.3], state: pointState.finish })
-  expect(footprintData(panel)?.timeRanges).toEqual([])
+  /** A footprint that has just asked for its three oldest bars. */
+  function ask() {
+    const points = makeBars(4, noon).map(({ t, te }): FootprintBar => ({ t, te, state: pointState.loading }))
+    const timeRanges = points.slice(1).map(({ t, te }): [number, number] => [t, te])
+    const drawObj = { name: footprintName(panel) }
+    indexDataMap[drawObj.name] = { id: 'a', points }
+    const params = { high: 0.5, startTime: points[3].t, endTime: points[1].te, timeRanges }
+    return { points, params, answered: loaders.getVolFootPrint({ drawObj, panelParam: panel, params }) }
+  }
+  const states = (points: readonly FootprintBar[]) => points.map(({ state }) => state)
+  afterEach(() => delete indexDataMap[footprintName(panel)])
 
-  footprintData(panel, { timeRanges: timeRanges.slice(1) })
-  loaders.getVolFootPrint({ drawObj, panelParam: panel, params })
-  await settled()
-  expect(points.map((bar) => (bar as { state?: number }).state)).toEqual([undefined, 1, 2, 2])
-  expect(footprintData(panel)?.timeRanges).toEqual([])
-  delete indexDataMap[drawObj.name]
+  test('the rows go into their bars, and a bar that a tick has changed meanwhile stays due', async () => {
+    const answer = answerLater('getVolFootPrint')
+    const { points, params, answered } = ask()
+    points[1].state = pointState.request
+    // The service may leave a bar without trades out.
+    answer([row(points[1].t), row(points[3].t)])
+    await answered
+    const { timeRanges } = params
+    expect(service.getVolFootPrint.mock.lastCall).toEqual([
+      {
+        ...params,
+        symbol: '7',
+        exType: 1,
+        period: 1,
+        periodNum: 4,
+        timeRange: timeRanges,
+        timeQuantum: timeRanges,
+        group: timeRanges,
+      },
+      { dataPlatform: '1' },
+    ])
+    expect(points.map(({ t, volumns }) => [t, volumns])).toEqual([
+      [noon, undefined],
+      [noon - hour, [0.3]],
+      [noon - 2 * hour, undefined],
+      [noon - 3 * hour, [0.3]],
+    ])
+    expect(states(points)).toEqual([pointState.loading, pointState.request, pointState.finish, pointState.finish])
+  })
+
+  test('after a failure its own bars are due, and after another period nobody has asked', async () => {
+    service.getVolFootPrint.mockResolvedValueOnce([]).mockResolvedValue([row(noon)])
+    const failed = ask()
+    await failed.answered
+    expect(states(failed.points)).toEqual([0, 2, 2, 2])
+    const late = ask()
+    panel.period = 'D1'
+    await late.answered
+    expect(states(late.points)).toEqual([0, -1, -1, -1])
+  })
 })
 
 test('market profile: both requests go out at once, newest range first, and neither failure is an error', async () => {

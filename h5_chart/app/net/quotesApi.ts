@@ -124,5 +124,5 @@ export const quotesApi = {
       headers,
     ),
   getVolFootPrint: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.ask<FootprintBar[]>('/quotes/volKLine/volFp', request, signal, headers),
+    client.ask<Omit<FootprintBar, 'state'>[]>('/quotes/volKLine/volFp', request, signal, headers),
 }

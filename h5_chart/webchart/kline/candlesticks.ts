@@ -5,7 +5,7 @@
 import { panelScale } from '../axes/panelScale'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
-import type { _PanelParam, VisibleBar } from '../state/records'
+import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
 import { webChart_KLineType } from '../vocabulary/enumerations'
 import { _kLineXaxisPointWithItemWidth } from './common'
 import { type BarGroup, isMouseOnHighLow, risingAndFalling } from './risingFalling'
@@ -13,14 +13,22 @@ import { type BarGroup, isMouseOnHighLow, risingAndFalling } from './risingFalli
 type Context = CanvasRenderingContext2D
 
 export const webchart_kLine_candlesticks: KLineRenderer = {
-  draw(ctx, panel, bars, obj) {
-    const isNarrow = _kLineXaxisPointWithItemWidth(panel) === 1
-    for (const group of risingAndFalling(panel, bars, obj)) {
-      if (isNarrow) drawHighLows(ctx, panel, group)
-      else drawCandles(ctx, panel, group)
-    }
-  },
+  draw: (ctx, panel, bars, obj) => drawCandlesticks(ctx, panel, bars, obj, _kLineXaxisPointWithItemWidth(panel)),
   isMouseIn: isMouseOnHighLow,
+}
+
+export function drawCandlesticks(
+  ctx: Context,
+  panel: _PanelParam,
+  bars: readonly VisibleBar[],
+  obj: DrawObj,
+  width: number,
+): void {
+  const isNarrow = _kLineXaxisPointWithItemWidth(panel) === 1
+  for (const group of risingAndFalling(panel, bars, obj)) {
+    if (isNarrow) drawHighLows(ctx, panel, group)
+    else drawCandles(ctx, panel, group, width)
+  }
 }
 
 /** Bars too narrow for a body. */
@@ -56,9 +64,8 @@ function placeCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[]
   })
 }
 
-function drawCandles(ctx: Context, panel: _PanelParam, { bars, fill, frame }: BarGroup): void {
+function drawCandles(ctx: Context, panel: _PanelParam, { bars, fill, frame }: BarGroup, width: number): void {
   const candles = placeCandles(panel, bars)
-  const width = _kLineXaxisPointWithItemWidth(panel)
   const isOneColour = fill === frame
   setContext(ctx, { fillStyle: frame, strokeStyle: frame, lineWidth: 1 })
   for (const { x, high, low, top, bottom, isFlat } of candles) {

@@ -70,7 +70,8 @@ export interface DisplayResults {
 export interface KLineRenderer {
   draw(ctx: Context, panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): void
   isMouseIn(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
-  results?(panel: _PanelParam): DisplayResults
+  /** None on a tick chart. */
+  results?(panel: _PanelParam): DisplayResults | undefined
   /** Lets go of what it keeps for a panel that now shows its bars in another way; called with every paint of the other. */
   destroyed?(panel: _PanelParam): void
 }

@@ -91,3 +91,17 @@ function readChannels(color: string): Channels {
   const [r, g, b, a] = parts[2].split(',').map(Number)
   return { r, g, b, a: parts[1] ? a.toFixed(2) : 1 }
 }
+
+/** How bright a colour looks, 0 to 1. */
+export const luminance = (r: number, g: number, b: number): number => (0.299 * r + 0.587 * g + 0.114 * b) / 255
+
+/** Black or white, whichever is read more easily on a ground. What shines through it is white. */
+export function getFontColorByBgColor(color: string | undefined): '#000' | '#fff' {
+  if (!color) return '#000'
+  const digits = /^#[\da-f]{3}$/i.test(color) ? color.replace(/[\da-f]/gi, '$&$&') : color
+  const pairs = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})([\da-f]{2})?$/i.exec(digits)
+  if (!pairs) throw new Error('Invalid hex color format. Supported formats: #RGB, #RRGGBB, #RRGGBBAA')
+  const [r, g, b, a] = pairs.slice(1).map((pair = 'ff') => Number.parseInt(pair, 16))
+  const alpha = a / 255
+  return luminance(r, g, b) * alpha + 1 - alpha > 0.5 ? '#000' : '#fff'
+}

@@ -4,7 +4,7 @@ import type { VolumeRows } from '../state/volumeProfiles'
 import { DecimalAdd, DecimalSub } from '../vocabulary/decimals'
 
 /** A tick that came far away from the rows doesn't fill the way to them. */
-const maxNewRows = 100
+export const maxNewRows = 100
 
 interface LiveProfile extends Partial<VolumeRows> {
   high?: number

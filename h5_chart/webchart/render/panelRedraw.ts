@@ -108,7 +108,10 @@ function drawObject(ctx: Context, panel: _PanelParam, obj: DrawObj, { bars, firs
 
 /** Paints the bars in the way that the panel shows them. */
 export function drawSeries(ctx: Context, panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): void {
-  kLineRenderers.find(webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel))?.draw(ctx, panel, bars, obj)
+  const kind = webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel)
+  // The footprint comes behind the first candles.
+  const renderer = kLineRenderers.find(kind) ?? kLineRenderers.find(webChart_KLineType.CANDLESTICKS)
+  renderer?.draw(ctx, panel, bars, obj)
   // The footprint loads data of its own. A tick chart keeps them: the user's choice is still the footprint.
   if (panel.k_line_type !== webChart_KLineType.VOLUMEFOOT) {
     kLineRenderers.find(webChart_KLineType.VOLUMEFOOT)?.destroyed?.(panel)

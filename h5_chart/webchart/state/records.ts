@@ -3,6 +3,7 @@
  * the stored record itself. Field names are part of the stored format, odd spelling included.
  */
 import type { DrawHideType, DrawObjStatus, PanelType, PeriodUnit } from '../vocabulary/enumerations'
+import type { FootprintOptions } from '../vocabulary/footprintOptions'
 
 /** One bar. A series holds them newest first, so that a bar's position is its x index. */
 export interface KLinePoint {
@@ -280,6 +281,8 @@ export interface _PanelParam {
   /** The order whose opening time is marked on the chart, and where the mark stands. */
   _fixedOrderId?: string | number
   _fixedOrderId_x?: number
+  /** While the bars show their footprints. */
+  _volume_foot_option?: FootprintOptions
 }
 
 /** The box of one main panel. */

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
+import { calcIndexNewData } from '../objects/indicatorUpdates'
+import { footprintData } from '../profiles/footprintData'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { panelPointsMap } from '../state/engine'
+import { webChart_registerMsgHandler } from '../state/messages'
+import type { _PanelParam } from '../state/records'
+import type { FootprintRequest } from '../state/volumeProfiles'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedPanel } from '../testing/paintedPanel'
+import { indexNewDataType, webChart_KLineType as Kind, pointState, webChart_msgType } from '../vocabulary/enumerations'
+import { webchart_kLine_volumnFoot as display } from './profiles_footprint'
+import { calculateATR } from './shock_atr'
+import '../kline/candlesticks'
+
+const noon = Date.UTC(2024, 0, 10, 12)
+const hour = 3_600_000
+
+let panel: _PanelParam
+let asked: FootprintRequest['params'][]
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: noon + 30 * 60_000 })
+  asked = []
+  webChart_registerMsgHandler('test', (type, data) => {
+    if (type === webChart_msgType.CALC_FOOTPRINT) asked.push((data as FootprintRequest).params)
+  })
+  panel = addPaintedPanel('main', makeBars(1200, noon), {
+    k_line_type: Kind.VOLUMEFOOT,
+    stock: { symbolId: '7', digits: 2 },
+  })
+})
+afterEach(() => {
+  display.destroyed?.(panel)
+  webChart_registerMsgHandler('test')
+  clearCharts()
+  vi.useRealTimers()
+})
+
+const points = () => footprintData(panel)?.points ?? []
+const times = () => asked.map(({ timeRanges }) => timeRanges.map(([t]) => t))
+const barTimes = (from: number, to: number) => panelPointsMap.main.slice(from, to).map(({ t }) => t)
+/** What the service would answer. */
+function answer(): void {
+  for (const bar of points()) {
+    if (bar.state !== pointState.loading) continue
+    Object.assign(bar, { priceRange: [100, 101], buyVols: [2], sellVols: [1], volumns: [3], state: pointState.finish })
+  }
+}
+
+test('every bar is asked for once: all at the start, then those of a new page, then what ticks changed and what failed', () => {
+  const bars = panelPointsMap.main
+  webChart_CalcAllIndexData('main', true)
+  const { ExtATRBuffer } = calculateATR(bars, 14)
+  expect(asked[0].high).toBeCloseTo(0.2 * ExtATRBuffer[ExtATRBuffer.length - 2], 9)
+  expect(asked[0]).toMatchObject({ startTime: bars[1199].t, endTime: bars[0].te })
+  bars.push(...makeBars(500, noon - 1200 * hour))
+  webChart_CalcAllIndexData('main', true)
+  expect(times()).toEqual([barTimes(0, 1200), barTimes(1200, 1700)])
+  expect(points().map(({ t }) => t)).toEqual(barTimes(0, 1700))
+
+  // All are under way.
+  vi.advanceTimersByTime(60_000)
+  expect(asked).toHaveLength(2)
+  answer()
+  points()[700].state = pointState.error
+  calcIndexNewData(panel, indexNewDataType.UPDATE, { point: bars[0] })
+  bars.unshift(makeBars(1, noon + hour)[0])
+  calcIndexNewData(panel, indexNewDataType.ADD, { point: bars[0] })
+  vi.advanceTimersByTime(60_000)
+  expect(times()[2]).toEqual([bars[0].t, bars[1].t, bars[701].t])
+  expect(points()).toHaveLength(1701)
+  answer()
+  vi.advanceTimersByTime(120_000)
+  expect(asked).toHaveLength(3)
+})
+
+test('another row height and reloaded bars start anew, another look doesn’t; too few bars wait for more', () => {
+  const recalculate = () => display.calc(display.getObjBaseInfo(panel))
+  recalculate()
+  answer()
+  display.setGetOption(panel, { type: 3, buyBg: '#000000' })
+  recalculate()
+  expect(asked).toHaveLength(1)
+  display.setGetOption(panel, { lineType: 'Manual', tick: 50 })
+  recalculate()
+  expect([asked[1].high, asked[1].timeRanges.length]).toEqual([0.5, 1200])
+  answer()
+  panelPointsMap.main = makeBars(15, noon)
+  recalculate()
+  expect(asked[2].timeRanges).toHaveLength(15)
+
+  display.setGetOption(panel, { lineType: 'Auto' })
+  recalculate()
+  expect([asked.length, points()]).toEqual([3, []])
+  panelPointsMap.main.push(...makeBars(1, noon - 15 * hour))
+  webChart_CalcAllIndexData('main')
+  expect(asked[3].timeRanges).toHaveLength(16)
+})
+
+test('a frame with the footprint computes what nobody has asked for; one with candles lets go of it', () => {
+  webChart_RedrawPanel(panel)
+  expect(asked).toHaveLength(1)
+  panel.k_line_type = Kind.CANDLESTICKS
+  webChart_RedrawPanel(panel)
+  expect([footprintData(panel), panel._volume_foot_option]).toEqual([undefined, undefined])
+  vi.advanceTimersByTime(120_000)
+  expect(asked).toHaveLength(1)
+})

@@ -1,0 +1,206 @@
+/**
+ * Paints the footprints of the bars in view: a cell for each price row and side, the value area, imbalances, and a board
+ * with the totals. Everything is collected first, so that colours and fonts are set once and all figures have one size.
+ */
+import { type PanelScale, panelScale } from '../axes/panelScale'
+import { calcPocHandle } from '../objects/valueArea'
+import { getFontColorByBgColor, hex2rgb } from '../paint/colours'
+import type { HitRect } from '../paint/hit'
+import { setContext, setLineStyle } from '../paint/lineStyle'
+import type { _PanelParam, KLinePoint, VisibleBar } from '../state/records'
+import { webChart_LineType } from '../vocabulary/enumerations'
+import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
+import { drawBoards, type SummedBar } from './footprintBoards'
+import { type FootprintPlaces, footprintColumns, footprintPlaces } from './footprintColumns'
+import type { FootprintBar } from './footprintData'
+import { imbalancesOf, zoneEnd } from './footprintImbalances'
+import { getFontSize, transFormNum } from './volumeTexts'
+
+type Context = CanvasRenderingContext2D
+
+/** In px. Smaller figures can't be read: then none is written. */
+const smallestFont = 8
+const largestFont = 79
+const labelMargin = 2
+/** Slots at least so wide, in px, have room for the marks of the value area, and for their names. */
+const markedSlot = 11
+const namedSlot = 217
+/** px between a bar and the marks and zones of its imbalances. */
+const markDistance = 2
+
+interface Cell extends HitRect {
+  readonly text: string
+}
+
+interface AreaEdge {
+  readonly name: 'VAL' | 'VAH'
+  readonly x: number
+  readonly y: number
+}
+
+class FootprintPicture {
+  private readonly scale: PanelScale
+  private readonly places: FootprintPlaces
+  private readonly plotRight: number
+  private readonly digits: number
+  private readonly boxes = new Map<string, HitRect[]>()
+  private readonly cells = new Map<string, Cell[]>()
+  private readonly areaEdges: AreaEdge[] = []
+  private readonly summed: SummedBar[] = []
+  /** The size at which all figures fit. */
+  private fontSize = largestFont
+
+  constructor(
+    private readonly panel: _PanelParam,
+    private readonly options: FootprintOptions,
+  ) {
+    this.scale = panelScale(panel)
+    this.places = footprintPlaces(panel, options.type)
+    this.plotRight = panel.width - panel.y_axis.width + 1
+    this.digits = Math.min(Number(panel.stock?.volDigits) || 0, 2)
+  }
+
+  /** The height of a bar's rows in px. */
+  private rowHeight([first, second]: readonly number[]): number {
+    return this.scale.y(first) - this.scale.y(second)
+  }
+
+  addBar(index: number, bar: FootprintBar): void {
+    const { priceRange: edges } = bar
+    const { weights, columns } = footprintColumns(bar, this.options)
+    const area = calcPocHandle({ volume: weights }, this.options.volumnPoint)
+    if (!area || !edges) return
+    const centre = this.scale.x(index)
+    const height = this.rowHeight(edges)
+    for (const [i, { values, colorOf }] of columns.entries()) {
+      const place = { x: centre + this.places.columns[i], width: this.places.columnWidth, height: height - 1 }
+      for (const [row, value] of values.entries()) {
+        const y = this.scale.y(edges[row + 1])
+        if (y > this.panel.height || y + height < 0) continue
+        const isBusiest = this.options.showPOC && row === area.midSize
+        const cell = { ...place, y, text: this.labelOf(value, height) }
+        this.add(this.cells, isBusiest ? this.options.pocColor : colorOf(value), cell)
+      }
+    }
+    if (this.options.isVolumnPoint) {
+      const x = centre + this.places.columns[0]
+      this.areaEdges.push({ name: 'VAL', x, y: this.scale.y(edges[area.beforeSize + 1]) })
+      this.areaEdges.push({ name: 'VAH', x, y: this.scale.y(edges[area.afterSize]) })
+    }
+    this.summed.push({ bar, centre, bottom: this.scale.y(edges[0]) })
+  }
+
+  /** The figure of a cell. One that doesn't fit leaves all cells without. */
+  private labelOf(value: number, height: number): string {
+    if (this.fontSize < smallestFont) return ''
+    const text = (value < 0 ? '-' : '') + transFormNum(Math.abs(value), true, { digits: this.digits })
+    const look = { paddingSize: labelMargin, minFontSize: smallestFont }
+    this.fontSize = Math.min(this.fontSize, getFontSize(this.places.columnWidth, height, look, text))
+    return text
+  }
+
+  private add<Box extends HitRect>(groups: Map<string, Box[]>, color: string, box: Box): void {
+    const others = groups.get(color)
+    if (others) others.push(box)
+    else groups.set(color, [box])
+  }
+
+  /** Bars left of the view count too: their zones may reach into it. */
+  addImbalances(bars: readonly KLinePoint[], points: readonly FootprintBar[], first: number, last: number): void {
+    for (let index = first; index < points.length; index++) {
+      if (this.scale.y(bars[index].h) > this.panel.height || this.scale.y(bars[index].l) < 0) continue
+      const imbalances = imbalancesOf(points[index], this.options, bars)
+      const { priceRange: edges } = points[index]
+      if (!imbalances || !edges) continue
+      if (this.options.imbalanceHighLight && index <= last) {
+        const centre = this.scale.x(index)
+        const [sellX, buyX] = [
+          centre + this.places.columns[0] - markDistance,
+          centre + this.places.right + markDistance,
+        ]
+        for (const row of imbalances.sells) this.addMark(this.options.sellImbalanceColor, sellX, edges, row)
+        for (const row of imbalances.buys) this.addMark(this.options.buyImbalanceColor, buyX, edges, row)
+      }
+      for (const zone of imbalances.zones) {
+        const end = zoneEnd(zone, edges, bars, index)
+        const x = Math.max(this.scale.x(index) + this.places.right + markDistance, 0)
+        const right = end < 0 ? this.plotRight : this.scale.x(end) + this.places.left - markDistance
+        if (right <= x) continue
+        const color = zone.isBuy ? this.options.buyImbalanceColor : this.options.sellImbalanceColor
+        const place = { y: this.scale.y(edges[zone.row + 1]), height: this.rowHeight(edges) - 1 }
+        this.add(this.boxes, `${hex2rgb(color)?.color}7e`, { x, width: right - x, ...place })
+      }
+    }
+  }
+
+  private addMark(color: string, x: number, edges: readonly number[], row: number): void {
+    const height = this.rowHeight(edges) - 1
+    this.add(this.boxes, color, { x: x - 1, y: this.scale.y(edges[row + 1]), width: 2, height })
+  }
+
+  paint(ctx: Context): void {
+    this.fill(ctx, this.boxes)
+    this.fill(ctx, this.cells)
+    this.paintAreaEdges(ctx)
+    const isLabelled = this.fontSize >= smallestFont
+    drawBoards(ctx, this.summed, this.options, this.places, {
+      fontSize: this.fontSize,
+      isLabelled,
+      digits: this.digits,
+    })
+    if (isLabelled) this.paintLabels(ctx)
+  }
+
+  private fill(ctx: Context, groups: ReadonlyMap<string, readonly HitRect[]>): void {
+    for (const [fillStyle, boxes] of groups) {
+      setContext(ctx, { fillStyle })
+      for (const { x, y, width, height } of boxes) ctx.fillRect(x, y, width, height)
+    }
+  }
+
+  private paintLabels(ctx: Context): void {
+    setContext(ctx, { font: `${this.fontSize}px HarmonyOSRegular`, textAlign: 'center', textBaseline: 'middle' })
+    for (const [color, cells] of this.cells) {
+      setContext(ctx, { fillStyle: getFontColorByBgColor(color) })
+      for (const { text, x, y, width, height } of cells) ctx.fillText(text, x + width / 2, y + height / 2)
+    }
+  }
+
+  /** Arrows beside the value area's first and last row; between two columns of figures, lines as well. */
+  private paintAreaEdges(ctx: Context): void {
+    if (this.options.type === footprintLayout.SELL_AND_BUY) {
+      setContext(ctx, { strokeStyle: this.options.pointColor, lineWidth: 1 })
+      setLineStyle(ctx, webChart_LineType.DASHED, 1)
+      ctx.beginPath()
+      for (const { x, y } of this.areaEdges) {
+        ctx.moveTo(x, y - 0.5)
+        ctx.lineTo(x + this.places.right - this.places.left, y - 0.5)
+      }
+      ctx.stroke()
+      ctx.setLineDash([])
+    }
+    if (this.panel.wItem <= markedSlot) return
+    setContext(ctx, { fillStyle: this.options.pointColor, font: '10px HarmonyOSRegular', textAlign: 'right' })
+    for (const { name, x, y } of this.areaEdges) {
+      ctx.beginPath()
+      ctx.moveTo(x - 6, y - 2)
+      ctx.lineTo(x - 2, y)
+      ctx.lineTo(x - 6, y + 2)
+      ctx.fill()
+      if (this.panel.wItem > namedSlot) ctx.fillText(name, x - 7, y + 2)
+    }
+  }
+}
+
+export function drawFootprints(
+  ctx: Context,
+  panel: _PanelParam,
+  visible: readonly VisibleBar[],
+  { series, points }: { readonly series: readonly KLinePoint[]; readonly points: readonly FootprintBar[] },
+  options: FootprintOptions,
+): void {
+  const picture = new FootprintPicture(panel, options)
+  for (const { x: index } of visible) if (points[index]?.volumns?.length) picture.addBar(index, points[index])
+  if (options.showImbalance) picture.addImbalances(series, points, visible[0].x, visible[visible.length - 1].x)
+  picture.paint(ctx)
+}
