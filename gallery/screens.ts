@@ -124,6 +124,12 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.sheet input').fill('eu')
     },
   },
+  { name: 'order form', open: (chart) => openReplayOrders(chart, 'Trade') },
+  { name: 'no orders', open: (chart) => openReplayOrders(chart, 'Order') },
+  { name: 'executed order', open: buyInReplay },
+  { name: 'orders', open: openReplayOrder },
+  { name: 'modify an order', open: (chart) => openReplayOrder(chart, 0) },
+  { name: 'close an order', open: (chart) => openReplayOrder(chart, 1) },
   {
     name: 'replay in a period without bars',
     open: async (chart) => {
@@ -140,6 +146,33 @@ export const screens: readonly Screen[] = [
     },
   },
 ]
+
+/** Opens an order sheet in a replay that has begun. */
+async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Promise<void> {
+  await chart.askScreen('toReplay')
+  await chart.page.waitForFunction(() => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    const { replay } = $pinia.state.value
+    if (replay.replayState !== 1 || !replay.currentPrice.sell) return false
+    Object.assign(replay.replayUserSetting, { balance: 100_000, netWorth: 100_000, remainMargin: 100_000 })
+    replay.replayState = 3
+    return true
+  })
+  await chart.page.locator(`.trading-btn .${button === 'Trade' ? 'trade' : 'order'}`).tap()
+}
+
+async function buyInReplay(chart: ChartPage): Promise<void> {
+  await openReplayOrders(chart, 'Trade')
+  await chart.page.locator('.sheet .submit').tap()
+  await chart.page.locator('.sheet .done').waitFor()
+}
+
+async function openReplayOrder(chart: ChartPage, button?: number): Promise<void> {
+  await buyInReplay(chart)
+  await chart.page.locator('.sheet').last().locator('.sheet-foot button').last().tap()
+  await chart.page.locator('.order-line').tap()
+  if (button !== undefined) await chart.page.locator('.order-foot button').nth(button).tap()
+}
 
 async function openIndicators({ page }: ChartPage): Promise<void> {
   await page.locator('.full-toolbar .bar > button').nth(2).tap()

@@ -37,6 +37,9 @@ export interface PageEvents {
   /** The specification of the symbol on show is wanted. */
   chart_showSpecification: []
 
+  /** An order goes out from the bar. */
+  hasCreateOrder: []
+
   // A replay
   /** Begins anew in this range. */
   chart_replayTimeSelect: [range: ReplayTimes]

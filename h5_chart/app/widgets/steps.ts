@@ -1,0 +1,28 @@
+/** Figures that move in steps between bounds, as the fields of orders do. All sums are exact; fields hold texts. */
+import { DecimalAdd, DecimalModulo, DecimalSub, decimalsOf } from '../../webchart/engine'
+
+export interface Steps {
+  readonly min: number
+  readonly max: number
+  readonly step: number
+}
+
+/** With as many decimals as the step has. */
+export const writtenInSteps = (value: number, step: number): string => value.toFixed(decimalsOf(step))
+
+/** One step on. What would leave the bounds stays. */
+export function stepOn(text: string, change: number, { min, max, step }: Steps): string {
+  const value = DecimalAdd(text, change)
+  return (change > 0 ? value <= max : value >= min) ? writtenInSteps(value, step) : text
+}
+
+/** What a field holds once it is left: within its bounds and on a step, or as it was before when it isn't a number. */
+export function settleOnStep(text: string, before: string, { min, max, step }: Steps): string {
+  // Half the world's keypads have a comma in the place of the point.
+  const typed = text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
+  const value = Number(typed)
+  if (typed === '' || Number.isNaN(value)) return before
+  if (value > max) return writtenInSteps(max, step)
+  if (value < min) return writtenInSteps(min, step)
+  return writtenInSteps(DecimalSub(value, DecimalModulo(value, step)), step)
+}
