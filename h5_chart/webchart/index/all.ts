@@ -15,6 +15,7 @@ export * from './patterns/chart_tops'
 export * from './profiles_footprint'
 
 export * from './profiles_frvp'
+export * from './profiles_tpo'
 export * from './shock_atr'
 export * from './shock_bears'
 export * from './shock_cci'

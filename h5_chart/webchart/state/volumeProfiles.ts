@@ -94,7 +94,36 @@ export interface DeltaProfile extends ProfileEntry {
   cvdMap: DeltaBar[]
 }
 
-export type VolumnDistributionEntry = RangeProfile | RangeListProfile | DeltaProfile
+/** How often the price was at each row: a column for each stretch of time, oldest first. Row i begins at `priceRange[i]`. */
+export interface TpoRows {
+  readonly tpoMatrix: readonly (readonly number[])[]
+  readonly priceRange: readonly number[]
+  readonly high: number
+  readonly low: number
+}
+
+/** A range of a market profile, ms, with the answers to its two questions. */
+export interface TpoRangeData {
+  readonly t: number
+  readonly te: number
+  /** It waits in the queue, or for its answer. */
+  isAsked?: boolean
+  tpoDatas?: TpoRows
+  vpDatas?: VolumeRows
+}
+
+export interface MarketProfile extends ProfileEntry {
+  /** Newest first. */
+  tRdata: TpoRangeData[]
+  /** Row height in points. */
+  TPOPricePoint: number
+  /** What the services are told of the rows: how long a letter lasts, and how high a row is. */
+  params: { readonly period: number; readonly periodNum: number; readonly priceStep: number }
+  /** Lives as long as the settings that `key` names. */
+  requestInfo: { readonly key: string; chunks: TpoRangeData[][]; requesting: boolean; tokens: AbortController[] }
+}
+
+export type VolumnDistributionEntry = RangeProfile | RangeListProfile | DeltaProfile | MarketProfile
 
 /** By the name of the chart object; null once cleared, until the object builds its entry again. */
 export const volumnDistributionData: Record<string, VolumnDistributionEntry | null | undefined> = {}
@@ -108,6 +137,11 @@ export function rangeProfileOf({ name }: { readonly name: string }): RangeProfil
 export function rangeListOf({ name }: { readonly name: string }): RangeListProfile | undefined {
   const entry = volumnDistributionData[name]
   return entry && 'timeDataList' in entry ? entry : undefined
+}
+
+export function marketProfileOf({ name }: { readonly name: string }): MarketProfile | undefined {
+  const entry = volumnDistributionData[name]
+  return entry && 'tRdata' in entry ? entry : undefined
 }
 
 /** Forgets what is known for an object, and asks no more. */
