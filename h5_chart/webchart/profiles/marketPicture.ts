@@ -148,9 +148,12 @@ class MarketPicture {
   private placeOf({ t, te }: TpoRangeData, times: TpoRows): Place | undefined {
     const { panel, style } = this
     const span = barSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
-    if (!(span.endXIdx <= span.startXIdx && span.endXIdx < this.bars.length)) return undefined
-    const left = getXValueByIdx(span.startXIdx, panel) - panel.wItem / 2
-    const right = getXValueByIdx(span.endXIdx, panel) + panel.wItem / 2
+    const { startXIdx } = span
+    // The time axis may not reach as far as the newest range will.
+    const endXIdx = te > this.bars[0].t ? 0 : span.endXIdx
+    if (!(endXIdx <= startXIdx && endXIdx < this.bars.length)) return undefined
+    const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
+    const right = getXValueByIdx(endXIdx, panel) + panel.wItem / 2
     if (left > this.plotRight) return undefined
     const hasVolumes = !style.expand && style.vpDirection !== 'none'
     const blocksEnd = hasVolumes ? left + blocksShare * (right - left) - panel.wItem : right
@@ -159,7 +162,7 @@ class MarketPicture {
     const blockWidth = style.expand
       ? (right - left) / times.tpoMatrix[0].length
       : Math.min(rowHeight, Math.max(blocksEnd - left, 0) / totalsOf(times, style.volumnPoint).largest)
-    return { ...span, left, right, blocksEnd, blockWidth, rowHeight }
+    return { startXIdx, endXIdx, left, right, blocksEnd, blockWidth, rowHeight }
   }
 
   private addRow(place: Place, times: TpoRows, row: number): void {

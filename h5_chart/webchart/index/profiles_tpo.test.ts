@@ -1,0 +1,136 @@
+/** The market profile: what it asks the services for, when it can't be shown, and its blocks on the chart. */
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_DeleteGraph } from '../panels/deletion'
+import { rowPoints } from '../profiles/marketData'
+import { generateGradient } from '../profiles/marketPalette'
+import { askForRanges } from '../profiles/marketRequests'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { indexDataMap, objSelAssistMap, panelPointsMap } from '../state/engine'
+import type { _PanelParam, DrawObj } from '../state/records'
+import { marketProfileOf } from '../state/volumeProfiles'
+import { startChartPage } from '../testing/chartPage'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { page } from '../vocabulary/page'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import './profiles_tpo'
+
+const newest = Date.UTC(2024, 2, 13, 12)
+const ask = vi.fn<NonNullable<typeof page.getTPOVolDistListItem>>()
+const failure: PromiseSettledResult<unknown> = { status: 'rejected', reason: new Error('down') }
+const success = (value: unknown): PromiseSettledResult<unknown> => ({ status: 'fulfilled', value })
+
+/** Two rows around the last price: three stretches of time in the lower one, one in the upper one. */
+function answer(count: number): PromiseSettledResult<unknown>[] {
+  const { c } = panelPointsMap.A[0]
+  const rows = { tpoMatrix: [[1, 1, 1], [0, 0, 1]], priceRange: [c - 1, c, c + 1], high: c + 1, low: c - 1 } // biome-ignore format: one row a line says less
+  const volumes = JSON.stringify({ price: [c - 1, c], volume: [30, 10] })
+  return [success(Array(count).fill(rows)), success(JSON.stringify(Array(count).fill(volumes)))]
+}
+
+let panel: _PanelParam
+let obj: DrawObj
+
+beforeAll(() => void startChartPage())
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'], now: newest + 1 })
+  ask.mockReset().mockImplementation(async (_, { timeRange }) => answer(timeRange.length))
+  Object.assign(page, { getTPOVolDistListItem: ask, t: (key: string) => key })
+  panel = webChart_CreatePanelParam('A')
+  Object.assign(panel.trading_session, { ori_array: Array(7).fill([{ open: 0, close: 2400 }]), utc: 0 })
+  panelPointsMap.A = makeBars(24 * 60, newest)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  Object.assign(page, { getTPOVolDistListItem: undefined, t: undefined })
+  clearCharts()
+})
+
+function add(settings: object = {}): void {
+  obj = createIndicator(T.INDEX_PROFILES_TPO)
+  Object.assign(obj.strandOption, settings)
+  webChart_NewIndexType(obj, panel)
+}
+const sizes = () => ask.mock.calls.map(([, { timeRange }]) => timeRange.length)
+const legend = () => indexDataMap[obj.name]._top_left_TextArr?.map(({ text }) => text)
+
+test('ranges are asked for twenty at a time, then the newest alone, and what failed once more', async () => {
+  ask.mockResolvedValueOnce([failure, failure])
+  add({ periodLength: 1 })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(sizes()).toEqual([20])
+  askForRanges(obj, panel)
+  await vi.advanceTimersByTimeAsync(5000)
+  const { tRdata = [] } = marketProfileOf(obj) ?? {}
+  const answered = tRdata.filter(({ tpoDatas, vpDatas }) => tpoDatas && vpDatas)
+  expect(sizes().reduce((sum, size) => sum + size, 0)).toBe(20 + answered.length)
+  expect(answered.length).toBeGreaterThan(40)
+  ask.mockClear()
+  askForRanges(obj, panel)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(ask.mock.calls.map(([, { timeRange }]) => timeRange)).toEqual([[[tRdata[0].t, tRdata[0].te]]])
+})
+
+test('an answer for other settings, or for a profile that is gone, changes nothing', async () => {
+  let settle = (_: PromiseSettledResult<unknown>[]) => {}
+  ask.mockImplementationOnce(
+    (record) =>
+      new Promise((done) => {
+        record.tokens?.push(new AbortController())
+        settle = done
+      }),
+  )
+  add()
+  const signal = marketProfileOf(obj)?.requestInfo.tokens[0].signal
+  webChart_DeleteGraph(obj)
+  expect(signal?.aborted).toBe(true)
+  settle(answer(20))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([marketProfileOf(obj), ask.mock.calls.length]).toEqual([undefined, 1])
+})
+
+test.each([
+  { period: 'W1', settings: {}, title: 'TPO (5,D,30m,Auto)', refusal: 'chart.profileCalcFailed' },
+  { period: 'D2', settings: { periodLength: 1 }, title: 'TPO (1,D,30m,Auto)', refusal: 'chart.profileCalcFailed' },
+  { period: 'D1', settings: { periodLength: 0, TPOWidth: 240 }, title: 'TPO (1,D,4h,Auto)' },
+  { period: 'H1', settings: { period: 3, TPOWidth: 5 }, title: 'TPO (5,W,5m,Auto)', refusal: 'chart.TPOCalcFailed' },
+  {
+    period: 'H1',
+    settings: { TPOHeightType: 'Manual', TPOHeight: 20, TPOWidth: 60, period: 3, periodLength: 1 },
+    title: 'TPO (1,W,60m,20)',
+  },
+])('$title on $period: $refusal', ({ period, settings, title, refusal }) => {
+  panel.period = period
+  add(settings)
+  expect(legend()).toEqual(refusal ? [title, refusal] : [title])
+})
+
+test('the automatic height makes about 80 rows, without one more for a rounding', () => {
+  const settings = { period: 2, periodLength: 5, TPOWidth: 30, TPOHeightType: 'Auto', TPOHeight: 50 } as const
+  const heightOf = (h: number, l: number) =>
+    rowPoints(settings, { period: 'H1', y_axis: { ...panel.y_axis, precision: 2 } }, [{ ...panelPointsMap.A[0], h, l }])
+  expect([heightOf(105.37, 101), heightOf(101, 101), heightOf(1.61, 0.01)]).toEqual([6, 1, 2])
+})
+
+test('the palette runs round in 52 colours', () => {
+  const colours = generateGradient(['rgb(244, 67, 54)', '#4CAF50', 'rgb(0, 188, 212)', 'rgba(103, 58, 183, 1)'], 14)
+  expect([colours.length, colours[0], colours[13]]).toEqual([52, 'rgba(244, 67, 54, 1)', 'rgba(76, 175, 80, 1)'])
+})
+
+test('blocks, volumes and lines stand where a finger can take them; zooming out and in brings them back', async () => {
+  add()
+  await vi.advanceTimersByTimeAsync(5000)
+  webChart_refresh_now(panel)
+  const hits = () => objSelAssistMap[obj.name].list?.length
+  const before = hits()
+  expect(before).toBeGreaterThan(4)
+  const axis = { ...panel.y_axis }
+  panel.y_axis.idx0_value = 1e9
+  indexDataMap[obj.name].end = 0
+  webChart_refresh_now(panel)
+  Object.assign(panel.y_axis, axis)
+  await vi.advanceTimersByTimeAsync(5000)
+  webChart_refresh_now(panel)
+  expect(hits()).toBe(before)
+})
