@@ -15,7 +15,7 @@ test('what the engine asks for by message arrives in its data', async () => {
   const chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
 
-  /** The same requests as profiles, a volume delta and the footprint send for the newest 45 bars. */
+  /** The same requests as profiles and a volume delta send for the newest 45 bars. */
   await chart.page.evaluate(() => {
     const { webChart_msgType: type, ...engine } = Object(window)
     const panelParam = engine.webChartPanelArray[0]
@@ -39,22 +39,59 @@ test('what the engine asks for by message arrives in its data', async () => {
     ask(type.CALC_PROFILES_DELTA, 'delta', {
       params: { period: 1, periodNum: 1, insidePeriod: 'H1', anchorPeriod: 'W1', flag: 1, postType: 0, timeRanges },
     })
-    const pairs = times.map(({ t, te }) => [t, te])
-    const footprint = `${panelParam.name}volumnFoot`
-    engine.indexDataMap[footprint] = { id: 'a', points: times.map((time) => ({ ...time })), timeRanges: pairs }
-    ask(type.CALC_FOOTPRINT, footprint, { params: { high: 0.5, startTime, endTime, timeRanges: pairs } })
   })
 
   const arrived = () =>
     chart.page.evaluate(() => {
-      const { volumnDistributionData: data, indexDataMap, webChartPanelArray } = Object(window)
-      const { points } = indexDataMap[`${webChartPanelArray[0].name}volumnFoot`]
-      const isDone = (entry: { volume?: number[]; volumns?: number[]; c?: number }) =>
-        Boolean(entry.volume?.length || entry.volumns?.length || entry.c !== undefined)
+      const { volumnDistributionData: data } = Object(window)
+      const isDone = (entry: { volume?: number[]; c?: number }) =>
+        Boolean(entry.volume?.length || entry.c !== undefined)
       const count = (entries: object[]) => entries.filter(isDone).length
-      return [data.range.volume?.length, count(data.list.timeDataList), count(data.delta.deltaMap), count(points)]
+      return [data.range.volume?.length, count(data.list.timeDataList), count(data.delta.deltaMap)]
     })
-  await expect.poll(arrived, { timeout: 15_000 }).toEqual([24, 45, 45, 45])
+  await expect.poll(arrived, { timeout: 15_000 }).toEqual([24, 45, 45])
+  expect(standin.refusals).toEqual([])
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  await standin.close()
+})
+
+test('the bars show their footprints, which follow the ticks and the settings', async () => {
+  const standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  await chart.hasBars(500)
+  const { page } = chart
+  await page.getByRole('button', { name: 'More', exact: true }).tap()
+  await page.getByText('Chart Type').tap()
+  await page.getByText('Footprint Chart').tap()
+  await page.getByRole('button', { name: 'Close', exact: true }).last().tap()
+
+  interface Footprint {
+    high: number
+    points: { t: number; v?: number; priceRange?: number[] }[]
+  }
+  const footprint = () =>
+    page.evaluate((): Footprint => {
+      const { indexDataMap, webChartPanelArray } = Object(window)
+      const { high, points } = indexDataMap[`${webChartPanelArray[0].name}volumnFoot`] ?? { high: 0, points: [] }
+      return JSON.parse(JSON.stringify({ high, points }))
+    })
+  const missing = async () => (await footprint()).points.filter(({ priceRange }) => !priceRange?.length).length
+  await expect.poll(async () => (await footprint()).points.length).toBeGreaterThanOrEqual(500)
+  await expect.poll(missing).toBe(0)
+  const bars = await chart.bars()
+  const { points, high } = await footprint()
+  expect(points.map(({ t }) => t)).toEqual(bars.map(([t]) => t))
+  // Live ticks count at once.
+  await expect.poll(async () => (await footprint()).points[0].v).not.toBe(points[0].v)
+
+  await page.getByText('FootPrint', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Settings', exact: true }).tap()
+  await page.getByText('In Points').tap()
+  expect((await footprint()).high).toBe(high)
+  await page.getByText('Save', { exact: true }).tap()
+  await expect.poll(async () => (await footprint()).high).toBe(1)
+  await expect.poll(missing).toBe(0)
   expect(standin.refusals).toEqual([])
   expect(chart.errors).toEqual([])
   await chart.close()

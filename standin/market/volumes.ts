@@ -33,10 +33,13 @@ export function barsWithin(symbol: MarketSymbol, start: number, end: number, now
   return bars.filter(({ slot }) => slot.start >= start).reverse()
 }
 
-/** Who pushed: a bar that rises all the way was bought, one that falls all the way sold. */
+/** How far one side can push the other aside: there is always someone who trades against the market. */
+const strongestPush = 0.6
+
+/** Who pushed: a bar that rises all the way was mostly bought, one that falls all the way mostly sold. */
 export function sidesOf({ open, high, low, close, volume }: Bar): Row {
   const push = high > low ? (close - open) / (high - low) : 0
-  const buys = Math.round((volume * (1 + push)) / 2)
+  const buys = Math.round((volume * (1 + strongestPush * push)) / 2)
   return { buys, sells: volume - buys }
 }
 

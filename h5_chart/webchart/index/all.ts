@@ -8,12 +8,9 @@ export * from './extend_heiken_ashi'
 export * from './extend_hma'
 export * from './extend_zigzag'
 export * from './k_line_event'
-
 export * from './patterns/chart_head'
 export * from './patterns/chart_tops'
-
 export * from './profiles_footprint'
-
 export * from './profiles_frvp'
 export * from './profiles_tpo'
 export * from './shock_atr'

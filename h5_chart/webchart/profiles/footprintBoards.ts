@@ -55,11 +55,13 @@ export function drawBoards(
 ): void {
   const isTwoColumns = options.type === footprintLayout.SELL_AND_BUY
   if (isTwoColumns && figures.isLabelled) drawSums(ctx, bars, options, places, figures)
-  if (!options.showBoard || (!isTwoColumns && !figures.isLabelled)) return
+  if (!options.showBoard) return
   for (const each of bars) {
     const lines = linesOf(each.bar, options, figures.digits)
-    const board = isTwoColumns ? shortBoard(each, places, figures, lines) : longBoard(each, places, figures, lines)
-    drawBoard(ctx, board, options)
+    if (isTwoColumns) drawBoard(ctx, shortBoard(each, places, figures.fontSize, lines), options)
+    else if (!figures.isLabelled || !drawBoard(ctx, longBoard(each, places, figures, lines), options)) {
+      drawBoard(ctx, shortBoard(each, places, 0, lines), options)
+    }
   }
 }
 
@@ -98,16 +100,16 @@ function linesOf(bar: FootprintBar, options: FootprintOptions, digits: number): 
   ]
 }
 
-/** Delta and total; what was bought and sold already stands under the columns. */
+/** Delta and total alone, below the sums of two columns, or where there is no room for more. */
 function shortBoard(
   { centre, bottom }: SummedBar,
   { left, right, gap }: FootprintPlaces,
-  { fontSize }: Figures,
+  heightOfSums: number,
   lines: readonly Line[],
 ): Board {
   return {
     x: centre + left,
-    y: bottom + 4 * gap + fontSize,
+    y: bottom + 4 * gap + heightOfSums,
     width: right - left,
     height: 16 + 8 * gap,
     fontSize: 8,
@@ -136,14 +138,15 @@ function longBoard(
   }
 }
 
-function drawBoard(ctx: Context, board: Board, { boardBg, boardColor }: FootprintOptions): void {
+/** False when its lines don't fit. */
+function drawBoard(ctx: Context, board: Board, { boardBg, boardColor }: FootprintOptions): boolean {
   const { x, y, width, height, fontSize, lines, lineY, margin } = board
   const bold = fontOf(fontSize, 'bold')
   setContext(ctx, { font: bold })
   const widest = (texts: readonly string[]) => Math.max(...texts.map((text) => textWidth(ctx, text, bold)))
   const labelWidth = widest(lines.map(({ label }) => `${label} `))
   const lineWidth = labelWidth + widest(lines.map(({ value }) => value))
-  if (width <= lineWidth + margin) return
+  if (width <= lineWidth + margin) return false
   Object.assign(ctx, { shadowBlur: 10, shadowColor: 'rgba(0, 0, 0, 0.1)', fillStyle: boardBg })
   ctx.fillRect(x, y, width, height)
   Object.assign(ctx, { shadowBlur: 0, shadowColor: 'transparent', textAlign: 'left', textBaseline: 'middle' })
@@ -154,4 +157,5 @@ function drawBoard(ctx: Context, board: Board, { boardBg, boardColor }: Footprin
     setContext(ctx, { fillStyle: color, font: bold })
     ctx.fillText(value, start + labelWidth, y + lineY(i))
   }
+  return true
 }
