@@ -135,8 +135,9 @@ function footprintOf(symbol: MarketSymbol, [start, end]: Pair, height: number, n
 export const profileCalls: Calls = {
   'GET /quotes/customCycle/getVolDistInfo': ({ query, clock }) => {
     const request = read(query, { ...layout, ...market, ...rangeFields }, { name: text, setTime: anything })
-    const [range] = fromSeconds([[Math.floor(request.startTime), Math.ceil(request.endTime)]])
-    return profileOf(symbolOf(request.symbolId), range, request, clock.now())
+    const [[start, end]] = fromSeconds([[Math.floor(request.startTime), Math.ceil(request.endTime)]])
+    const now = clock.now()
+    return profileOf(symbolOf(request.symbolId), [start, request.setTime === 'true' ? now : end], request, now)
   },
 
   'POST /quotes/customCycle/batchGetVolDistInfo': ({ body, clock }) => {

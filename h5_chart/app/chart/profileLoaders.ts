@@ -20,6 +20,7 @@ import {
   type RowLayout,
   rangeListOf,
   rangeProfileOf,
+  requestTimer,
   volumnDistributionData,
   webChart_GetObjByName,
   webChart_GetPanelParamByName,
@@ -123,6 +124,7 @@ export function useProfileLoaders() {
     for (const request of openRequests.values()) request.abort()
     for (const caller of callers.values()) caller.cancel()
     for (const entry of Object.values(volumnDistributionData)) entry?.minuteTimer?.stop()
+    for (const timer of Object.values(requestTimer)) clearInterval(timer)
     for (const { minuteTimer } of Object.values(indexDataMap)) minuteTimer?.stop()
   })
 

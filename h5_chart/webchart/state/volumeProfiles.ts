@@ -144,9 +144,14 @@ export function marketProfileOf({ name }: { readonly name: string }): MarketProf
   return entry && 'tRdata' in entry ? entry : undefined
 }
 
+/** The refresh of the auto-anchored profiles, which keep a minute of their own, by their names. */
+export const requestTimer: Record<string, ReturnType<typeof setInterval>> = {}
+
 /** Forgets what is known for an object, and asks no more. */
 export function dropProfile({ name }: { readonly name: string }): void {
   volumnDistributionData[name]?.minuteTimer?.stop()
+  clearInterval(requestTimer[name])
+  delete requestTimer[name]
   delete volumnDistributionData[name]
 }
 
@@ -180,6 +185,8 @@ export interface RowLayout {
   readonly setType: 0 | 1
   readonly setSize: number
   readonly name?: string
+  /** The service counts on to the latest trade, whenever it is asked. */
+  readonly setTime?: boolean
 }
 
 /** Times in seconds. */
