@@ -6,16 +6,16 @@ export interface OrderRecord {
   readonly accountId: number
   readonly symbolId: string
   /** 0 buy, 1 sell, 2 and 3 with a limit, 4 and 5 with a stop. */
-  readonly orderType: number
+  orderType: number
   orderStatus: number
   /** Lots. */
   readonly ticket: number
   readonly pendingPrice: number
-  readonly realOpenPrice: number
+  realOpenPrice: number
   readonly takeProfit: number
   readonly stopLoss: number
   realClosePrice: number
-  readonly openTime: number
+  openTime: number
   closeTime: number
   readonly profitDigits: number
   totalProfit: number

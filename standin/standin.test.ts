@@ -195,6 +195,42 @@ test('an encrypted order fills at the buyer’s price and reaches every device o
   ])
 })
 
+test('the market opens pending orders and closes held ones once their price has come', async () => {
+  const standin = await start({ speed: 10 })
+  const accountId = 880002
+  const owner = { ...trader, account: users[0].accounts[1] }
+  // Silver trades at some thirty dollars.
+  const [below, above] = [1, 100]
+  const wishes = [
+    [{ orderType: 2, pendingPrice: above }, 'opens'],
+    [{ orderType: 2, pendingPrice: below }, 'waits'],
+    [{ orderType: 3, pendingPrice: below }, 'opens'],
+    [{ orderType: 4, pendingPrice: above }, 'waits'],
+    [{ orderType: 4, pendingPrice: below }, 'opens'],
+    [{ orderType: 5, pendingPrice: above }, 'opens'],
+    [{ orderType: 0, takeProfit: above, stopLoss: below }, 'stays'],
+    [{ orderType: 0, takeProfit: below }, 'closes'],
+    [{ orderType: 0, stopLoss: above }, 'closes'],
+    [{ orderType: 1, takeProfit: below, stopLoss: above }, 'stays'],
+    [{ orderType: 1, takeProfit: above }, 'closes'],
+    [{ orderType: 1, stopLoss: below }, 'closes'],
+  ] as const
+  const ids: number[] = []
+  for (const [wish] of wishes) {
+    ids.push((await standin.control.order({ accountId, symbolId: silver, ticket: 0.1, ...wish })).orderId)
+  }
+  const outcomes = async () => {
+    const { data } = await call(standin, owner, 'GET /trade/order/list', { accountId, orderStatus: 2 })
+    return ids.map((id, i) => {
+      const order = data.find(({ orderId }: { orderId: number }) => orderId === id)
+      if (!order) return 'closes'
+      if (order.orderStatus === 1) return 'waits'
+      return 'pendingPrice' in wishes[i][0] ? 'opens' : 'stays'
+    })
+  }
+  await expect.poll(outcomes).toEqual(wishes.map(([, outcome]) => outcome))
+})
+
 test('the tick socket sends what the bars hold, however fast the clock runs', async () => {
   const standin = await start()
   const page = await connect(standin, '/tick')

@@ -14,6 +14,7 @@ import { type Middleware, parametersOf } from './http'
 import { newsMiddleware } from './news'
 import { newUser } from './services/newUser'
 import { restServices } from './services/rest'
+import { Triggers } from './services/triggers'
 import { Pictures } from './services/upload'
 import { readSettings } from './settings'
 import { Pushes } from './sockets/pushes'
@@ -62,6 +63,7 @@ export async function startStandin(options: StandinOptions = {}): Promise<Standi
   const pushes = new Pushes(clock, settings.socketToken, refused)
   const ticks = new TickFeed(clock, refused)
   const world = { clock, store, pushes }
+  const triggers = new Triggers(world)
   const control = controlOf({ ...world, ticks, weather, refusals })
 
   let pages: readonly Middleware[] = []
@@ -99,6 +101,7 @@ export async function startStandin(options: StandinOptions = {}): Promise<Standi
   ]
   const flow = setInterval(() => {
     ticks.flow()
+    triggers.flow()
     pushes.followMarkets()
   }, flowInterval)
 

@@ -28,6 +28,8 @@ export class UserStore {
     return remembered(this.users, uid, () => this.fresh(uid))
   }
 
+  all = (): readonly UserData[] => [...this.users.values()]
+
   /** Settles once the file holds everything that has been changed so far. */
   save(): Promise<void> {
     const { file } = this

@@ -54,6 +54,14 @@ export function openOrder(orderId: number, accountId: number, wish: OrderWish, t
   }
 }
 
+/** A pending order whose price has come opens at market, and is one like any other from then on. */
+export function fillOrder(order: OrderRecord, time: number) {
+  order.orderType %= 2
+  order.orderStatus = orderStatus.filled
+  order.realOpenPrice = marketPrice(symbolOf(order.symbolId), order.orderType === 0, time)
+  order.openTime = time
+}
+
 /** Closes a held order at the market's price; a pending one is deleted. */
 export function closeOrder(order: OrderRecord, time: number) {
   order.closeTime = time
