@@ -1,0 +1,91 @@
+/** Orders from the chart: with one tap on the trading account, with the form in a replay, and elsewhere at the host's. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
+import { launchBrowser } from './browser'
+import { ChartPage, gold } from './chartPage'
+
+const [user] = users
+const [account] = user.accounts
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+/** What the host was told. */
+let told: [name: string, payload?: string][]
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+beforeEach(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  chart = await ChartPage.open(browser, standin, { user, account, more: { fullType: '1' } })
+  told = []
+  await chart.page.exposeFunction('tellTest', (name: string, payload?: string) => told.push([name, payload]))
+  await chart.page.evaluate(
+    (names) => {
+      const page = Object(window)
+      page.native = Object.fromEntries(names.map((name) => [name, (payload?: string) => page.tellTest(name, payload)]))
+    },
+    ['addOrderItem', 'createOrder', 'orderList'],
+  )
+  await chart.hasBars()
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  await standin.close()
+})
+afterAll(() => browser.close())
+
+const ordersOnChart = () =>
+  chart.page.evaluate(
+    (symbolId) =>
+      Object(window)
+        .chart_order_list.filter((order: { symbolId: string }) => order.symbolId === symbolId)
+        .map(({ orderType, ticket, orderStatus }: Record<string, number>) => [orderType, ticket, orderStatus]),
+    gold,
+  )
+const outcomes = () => told.filter(([name]) => name === 'addOrderItem').map(([, payload]) => JSON.parse(payload ?? ''))
+
+test('one tap is one order, of the lots and the symbol on show, whatever the line does', async () => {
+  const { page } = chart
+  const buy = page.getByRole('button', { name: 'BUY' })
+  const lots = page.getByRole('textbox', { name: 'Lots' })
+  await lots.fill('0.057')
+  await page.getByRole('button', { name: 'Lots +' }).tap()
+  expect(await lots.inputValue()).toBe('0.06')
+
+  standin.control.delay({ ms: 1000, path: '/trade/order', times: 1 })
+  await buy.tap()
+  await buy.tap({ force: true })
+  await page.getByRole('button', { name: 'SELL' }).tap({ force: true })
+  await expect.poll(outcomes).toMatchObject([{ state: 0, data: { symbolId: gold, orderType: 0, ticket: 0.06 } }])
+  await expect.poll(ordersOnChart).toEqual([[0, 0.06, 5]])
+
+  standin.control.fail({ path: '/trade/order', subCode: 'X1', message: 'Not today.', times: 1 })
+  await page.getByRole('button', { name: 'SELL' }).tap()
+  await expect
+    .poll(outcomes)
+    .toMatchObject([{ state: 0 }, { state: 1, data: { subCode: 'X1', message: 'Not today.' } }])
+  expect(await ordersOnChart()).toHaveLength(1)
+
+  // The sides are deaf beside the lots.
+  const { x, y, width, height } = (await page.locator('.quick-trade .sell').boundingBox())!
+  await page.touchscreen.tap(x + width - 20, y + height / 2)
+  await page.locator('.trading-btn .trade').tap()
+  await page.locator('.trading-btn .order').tap()
+  await expect.poll(() => told.slice(2).map(([name]) => name)).toEqual(['createOrder', 'orderList'])
+})
+
+test('the market closes an order at its take profit, and the chart follows', async () => {
+  const wish = { accountId: account.id, symbolId: gold, orderType: 0, ticket: 0.1 }
+  await standin.control.order({ ...wish, takeProfit: 9000 })
+  await expect.poll(ordersOnChart).toEqual([[0, 0.1, 5]])
+  await standin.control.order({ ...wish, takeProfit: 1 })
+  await expect.poll(ordersOnChart).toEqual([
+    [0, 0.1, 5],
+    [0, 0.1, 9],
+  ])
+})

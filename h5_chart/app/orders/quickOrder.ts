@@ -1,0 +1,56 @@
+/** Sends the market orders of the quick-trade bar, one at a time, and hands what became of them to the host. */
+import { ref } from 'vue'
+import { isIOS } from '../../webchart/engine'
+import { eventBus } from '../eventBus'
+import { toPlainNumberText } from '../format/numbers'
+import { callNative } from '../host/bridge'
+import { showToast } from '../host/kit'
+import { t } from '../locales/translator'
+import { useMainStore } from '../stores/main'
+import { useOrderStore } from '../stores/order'
+import { ReplayState, useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
+import { OrderType } from '../tables/orders'
+import { unitsOf } from './volumes'
+
+/** Of the page, not of the bar: that may go and come back while an answer is on its way. */
+export const isSending = ref(false)
+
+const outcome = { placed: 0, refused: 1 }
+
+/** Whether an order may go out now. Else the trader is told, or the host asks who he is. */
+function mayTrade(): boolean {
+  const main = useMainStore()
+  const { isReplay, replayState } = useReplayStore()
+  if (isReplay) {
+    const hasBegun = replayState === ReplayState.PLAYING || replayState === ReplayState.PAUSE
+    if (!hasBegun) showToast({ type: 'fail', message: t('chart.tradeErrorByState') })
+    return hasBegun
+  }
+  const isKnown = isIOS || !main.isLiveAccount || main.userInfo.realNameAuth === true
+  if (!isKnown) callNative('authentication')
+  return isKnown
+}
+
+export async function sendQuickOrder(orderType: number, lots: string): Promise<void> {
+  if (isSending.value || !mayTrade()) return
+  const symbol = useVarietyStore().currentStock
+  isSending.value = true
+  eventBus.emit('hasCreateOrder')
+  try {
+    const data = await useOrderStore().createdOrder({
+      operation: orderType,
+      orderType,
+      price: toPlainNumberText(orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice),
+      ticketAmount: unitsOf(lots, symbol),
+      digits: symbol.digits ?? Number(symbol.precision),
+    })
+    callNative('addOrderItem', { state: outcome.placed, data })
+  } catch (error) {
+    // An error's message isn't among the fields that travel as JSON.
+    const message = error instanceof Error ? error.message : String(error)
+    callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
+  } finally {
+    isSending.value = false
+  }
+}
