@@ -89,3 +89,64 @@ test('the market closes an order at its take profit, and the chart follows', asy
     [0, 0.1, 9],
   ])
 })
+
+interface Account {
+  userHoldOrderList: { ticket: number; takeProfit: number | null; comment: string }[]
+  userHistoryOrderList: { ticket: number }[]
+}
+
+test('in a replay an order opens once it has begun, changes, closes in part, and never reaches the real account', async () => {
+  const { page } = chart
+  const account = () => chart.store<Account>('order')
+  const submit = page.locator('.sheet .submit')
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await chart.store<{ replayState: number }>('replay')).replayState).toBe(1)
+  await page.locator('.trading-btn .trade').tap()
+  await submit.tap()
+  await page.getByText('Replay has not started yet').waitFor()
+
+  await page.evaluate(() => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    const { replay } = $pinia.state.value
+    replay.replayState = 3
+    Object.assign(replay.replayUserSetting, { balance: 10_000, netWorth: 10_000, remainMargin: 10_000 })
+  })
+  const field = (label: string) => page.locator('.sheet .number-input', { hasText: label }).last().locator('input')
+  await field('Lots').fill('0,05')
+  await field('Take Profit').fill('9000.129')
+  // A finger in a hurry.
+  await submit.evaluate((button: HTMLElement) => {
+    button.click()
+    button.click()
+  })
+  await page.getByText('Execution succeeded').waitFor()
+  expect(await account()).toMatchObject({ userHoldOrderList: [{ ticket: 0.05, takeProfit: 9000.12 }] })
+
+  await page.getByRole('button', { name: 'View order' }).tap()
+  await page.locator('.order-line').tap()
+  await page.getByRole('button', { name: 'Modify Order' }).tap()
+  await field('Take Profit').fill('1')
+  const change = page.getByRole('button', { name: 'Edit', exact: true })
+  await change.tap()
+  await page.getByText('Invalid TP price').waitFor()
+  await field('Take Profit').fill('')
+  await change.tap()
+  await page.getByText('Done', { exact: true }).waitFor()
+  expect((await account()).userHoldOrderList).toMatchObject([{ takeProfit: null }])
+  await page.locator('.sheet').last().getByLabel('Close', { exact: true }).tap()
+
+  await page.locator('.order-foot button').last().tap()
+  await page.getByRole('button', { name: '1/2' }).tap()
+  await page.getByText('0.03 lots left').waitFor()
+  await page.getByRole('button', { name: /^Close price/ }).tap()
+  await page.getByRole('button', { name: 'Confirm' }).tap()
+  await expect
+    .poll(account)
+    .toMatchObject({ userHoldOrderList: [{ ticket: 0.03 }], userHistoryOrderList: [{ ticket: 0.02 }] })
+
+  // The host opens another symbol: the replay ends, and its sheets go with it.
+  await chart.openSymbol('5601')
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
+  await chart.hasBars()
+  expect(await ordersOnChart()).toEqual([])
+})
