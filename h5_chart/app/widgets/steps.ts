@@ -16,6 +16,11 @@ export function stepOn(text: string, change: number, { min, max, step }: Steps):
   return (change > 0 ? value <= max : value >= min) ? writtenInSteps(value, step) : text
 }
 
+/** Some phones leave the cursor in a field while a button is tapped: what was typed has to settle before it counts. */
+export function leaveField(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+}
+
 /** What a field holds once it is left: within its bounds and on a step, or as it was before when it isn't a number. */
 export function settleOnStep(text: string, before: string, { min, max, step }: Steps): string {
   // Half the world's keypads have a comma in the place of the point.
