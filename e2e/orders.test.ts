@@ -1,6 +1,7 @@
 /** Orders from the chart: with one tap on the trading account, with the form in a replay, and elsewhere at the host's. */
 import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Visit } from '../standin/host/address'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
@@ -18,9 +19,8 @@ let told: [name: string, payload?: string][]
 beforeAll(async () => {
   browser = await launchBrowser()
 })
-beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
-  chart = await ChartPage.open(browser, standin, { user, account, more: { fullType: '1' } })
+async function open(visit: Visit): Promise<void> {
+  chart = await ChartPage.open(browser, standin, { ...visit, more: { fullType: '1' } })
   told = []
   await chart.page.exposeFunction('tellTest', (name: string, payload?: string) => told.push([name, payload]))
   await chart.page.evaluate(
@@ -28,9 +28,13 @@ beforeEach(async () => {
       const page = Object(window)
       page.native = Object.fromEntries(names.map((name) => [name, (payload?: string) => page.tellTest(name, payload)]))
     },
-    ['addOrderItem', 'createOrder', 'orderList'],
+    ['addOrderItem', 'authentication', 'createOrder', 'orderList'],
   )
   await chart.hasBars()
+}
+beforeEach(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  await open({ user, account })
 })
 afterEach(async () => {
   expect(chart.errors).toEqual([])
@@ -77,6 +81,17 @@ test('one tap is one order, of the lots and the symbol on show, whatever the lin
   await page.locator('.trading-btn .trade').tap()
   await page.locator('.trading-btn .order').tap()
   await expect.poll(() => told.slice(2).map(([name]) => name)).toEqual(['createOrder', 'orderList'])
+})
+
+test('who may only look can’t trade, and a stranger to the real market is asked who he is first', async () => {
+  await chart.close()
+  await open({ user, account: user.accounts[2] })
+  await expect.poll(() => chart.page.getByRole('button', { name: 'BUY' }).isDisabled()).toBe(true)
+  await chart.close()
+  await open({ user: users[1], account: users[1].accounts[0] })
+  await chart.page.getByRole('button', { name: 'BUY' }).tap()
+  await expect.poll(() => told).toEqual([['authentication', undefined]])
+  expect(await ordersOnChart()).toEqual([])
 })
 
 test('the market closes an order at its take profit, and the chart follows', async () => {

@@ -128,6 +128,16 @@ export const screens: readonly Screen[] = [
   { name: 'no orders', open: (chart) => openReplayOrders(chart, 'Order') },
   { name: 'executed order', open: buyInReplay },
   { name: 'orders', open: openReplayOrder },
+  {
+    name: 'order history',
+    open: async (chart) => {
+      await openReplayOrder(chart, 1)
+      const { page } = chart
+      await page.locator('.sheet').last().locator('.sheet-foot button').tap()
+      await page.locator('.van-dialog__confirm').tap()
+      await page.locator('.sheet .tabs > button').last().tap()
+    },
+  },
   { name: 'modify an order', open: (chart) => openReplayOrder(chart, 0) },
   { name: 'close an order', open: (chart) => openReplayOrder(chart, 1) },
   {
@@ -152,8 +162,9 @@ async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Pr
   await chart.askScreen('toReplay')
   await chart.page.waitForFunction(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-    const { replay } = $pinia.state.value
+    const { order, replay } = $pinia.state.value
     if (replay.replayState !== 1 || !replay.currentPrice.sell) return false
+    order.userHistoryOrderList = [{ orderId: '10000', orderType: 21, orderStatus: 9, profit: 100_000 }]
     Object.assign(replay.replayUserSetting, { balance: 100_000, netWorth: 100_000, remainMargin: 100_000 })
     replay.replayState = 3
     return true
