@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { KLinePoint } from '../state/records'
 import { pointState } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
-import { footprintColumns } from './footprintColumns'
+import { footprintCells } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
 import { getConsecutiveNumbers, imbalancesOf, isImbalanced, zoneEnd } from './footprintImbalances'
 import { foldIntoFootprint, openedFootprint } from './footprintTicks'
@@ -96,9 +96,9 @@ test('sells are held against the buys one row higher, and rows over each other r
   const bar = footprint([10, 11, 12, 13], [1, 2, 5], [10, 20, 30])
   const range = (h: number, l: number, t: number) => ({ h, l, t }) as KLinePoint
   const bars = [range(20, 15, 4), range(11.5, 9, 3), range(20, 15, 2), range(13, 10, 1)]
-  expect(imbalancesOf(bar, rule, bars)).toMatchObject({ sells: [0, 1], buys: [] })
-  expect(imbalancesOf(bar, { ...rule, imbalanceSize: 3 }, bars)?.zones).toEqual([])
-  const ends = () => imbalancesOf(bar, rule, bars)?.zones.map((zone) => zoneEnd(zone, bar.priceRange ?? [], bars, 3))
+  expect(imbalancesOf(bar, rule, 0)).toMatchObject({ sells: [0, 1], buys: [] })
+  expect(imbalancesOf(bar, { ...rule, imbalanceSize: 3 }, 0)?.zones).toEqual([])
+  const ends = () => imbalancesOf(bar, rule, 0)?.zones.map((zone) => zoneEnd(zone, bar.priceRange ?? [], bars, 3))
   expect([ends(), ends()]).toEqual([
     [1, 1],
     [1, 1],
@@ -117,7 +117,7 @@ test('the shade of a cell tells how many quarters of the bar’s delta it has', 
   const options = defaultFootprint()
   const { sellBgs, buyBgs, sumBgs } = options
   const colours = (bar: FootprintBar, type: number) =>
-    footprintColumns(bar, { ...options, type }).columns.map(({ values, colorOf }) => values.map(colorOf))
+    footprintCells(bar, { ...options, type }).columns.map(({ colors }) => colors)
   const bar = footprint([1, 2, 3, 4], [0, 30, 90], [10, 10, 0])
   expect(colours(bar, 1)).toEqual([
     [sellBgs[0], sellBgs[0], sellBgs[0]],

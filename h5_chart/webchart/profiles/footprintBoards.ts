@@ -44,6 +44,8 @@ interface Board {
   readonly margin: number
 }
 
+/** In px. */
+const smallFont = 8
 const fontOf = (fontSize: number, weight = 'normal'): string => `${weight} ${fontSize}px HarmonyOSRegular`
 
 export function drawBoards(
@@ -55,7 +57,9 @@ export function drawBoards(
 ): void {
   const isTwoColumns = options.type === footprintLayout.SELL_AND_BUY
   if (isTwoColumns && figures.isLabelled) drawSums(ctx, bars, options, places, figures)
-  if (!options.showBoard) return
+  setContext(ctx, { font: fontOf(smallFont, 'bold') })
+  const narrowest = textWidth(ctx, 'Delta 0')
+  if (!options.showBoard || places.right - places.left < narrowest) return
   for (const each of bars) {
     const lines = linesOf(each.bar, options, figures.digits)
     if (isTwoColumns) drawBoard(ctx, shortBoard(each, places, figures.fontSize, lines), options)
@@ -111,10 +115,10 @@ function shortBoard(
     x: centre + left,
     y: bottom + 4 * gap + heightOfSums,
     width: right - left,
-    height: 16 + 8 * gap,
-    fontSize: 8,
+    height: 2 * smallFont + 8 * gap,
+    fontSize: smallFont,
     lines: lines.slice(0, 2),
-    lineY: (i) => 4 + 3 * gap + i * (8 + 2 * gap),
+    lineY: (i) => 4 + 3 * gap + i * (smallFont + 2 * gap),
     margin: 8 * gap,
   }
 }

@@ -1,5 +1,7 @@
 /** Where the columns of a footprint stand beside a bar's narrow candle, and what each of their cells shows. */
+import { calcPocHandle } from '../objects/valueArea'
 import type { _PanelParam } from '../state/records'
+import type { ValueArea } from '../state/volumeProfiles'
 import { DecimalSub } from '../vocabulary/decimals'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import type { FootprintBar } from './footprintData'
@@ -39,11 +41,28 @@ export const deltaOf = ({ inV, outV }: FootprintBar): number => DecimalSub(inV, 
 
 interface FootprintColumn {
   readonly values: readonly number[]
-  colorOf(value: number): string
+  readonly colors: readonly string[]
 }
 
-/** The columns of a bar, and the values among which the busiest row and the value area are sought. */
-export function footprintColumns(bar: FootprintBar, options: FootprintOptions) {
+interface FootprintCells {
+  readonly columns: readonly FootprintColumn[]
+  readonly area: ValueArea | undefined
+}
+
+/** By the bar's volumes: a list that is replaced when one of them changes. New settings are a new record. */
+const known = new WeakMap<readonly number[], FootprintCells & { readonly options: FootprintOptions }>()
+
+/** What the cells of a bar show. A hundred bars have thousands of them in every frame, so they are worked out once. */
+export function footprintCells(bar: FootprintBar, options: FootprintOptions): FootprintCells {
+  const { volumns = [] } = bar
+  const found = known.get(volumns)
+  if (found?.options === options) return found
+  const cells = { ...cellsOf(bar, options), options }
+  known.set(volumns, cells)
+  return cells
+}
+
+function cellsOf(bar: FootprintBar, options: FootprintOptions): FootprintCells {
   const { buyVols = [], sellVols = [], volumns = [] } = bar
   const delta = Math.abs(deltaOf(bar))
   /** The whole quarters that a value makes of the bar's delta choose among the four shades. */
@@ -51,18 +70,17 @@ export function footprintColumns(bar: FootprintBar, options: FootprintOptions) {
     options.isGradient ? (shades[Math.min(Math.trunc((4 * Math.abs(value)) / delta) || 0, 3)] ?? '#ffffff') : color
   const sell = shaded(options.sellBgs, options.sellBg)
   const buy = shaded(options.buyBgs, options.buyBg)
-  const only = (values: readonly number[], colorOf: FootprintColumn['colorOf']) => ({
-    weights: values,
-    columns: [{ values, colorOf }],
+  const column = (values: readonly number[], colorOf: (value: number) => string) => ({
+    values,
+    colors: values.map(colorOf),
   })
-  if (options.type === footprintLayout.TOTAL) return only(volumns, shaded(options.sumBgs, options.sumBg))
+  const areaOf = (volume: readonly number[]) => calcPocHandle({ volume }, options.volumnPoint)
+  if (options.type === footprintLayout.TOTAL) {
+    return { columns: [column(volumns, shaded(options.sumBgs, options.sumBg))], area: areaOf(volumns) }
+  }
   if (options.type === footprintLayout.DELTA) {
     const deltas = buyVols.map((volume, row) => volume - sellVols[row])
-    return only(deltas, (value) => (value < 0 ? sell(value) : buy(value)))
+    return { columns: [column(deltas, (value) => (value < 0 ? sell(value) : buy(value)))], area: areaOf(deltas) }
   }
-  const columns: readonly FootprintColumn[] = [
-    { values: sellVols, colorOf: sell },
-    { values: buyVols, colorOf: buy },
-  ]
-  return { weights: volumns, columns }
+  return { columns: [column(sellVols, sell), column(buyVols, buy)], area: areaOf(volumns) }
 }

@@ -3,7 +3,7 @@
  * sells are held against the buys one row higher. Rows stacked over each other make a zone that reaches on to the right,
  * until a bar trades through it.
  */
-import { findBarIndexByTime, seriesVersion } from '../bars/barStore'
+import { findBarIndexByTime } from '../bars/barStore'
 import type { KLinePoint } from '../state/records'
 import { findXIdxByPrice } from './barSpans'
 import type { FootprintBar } from './footprintData'
@@ -49,14 +49,16 @@ export interface Imbalances extends ImbalanceRule {
 /** By the bar's volumes: a list that is replaced when one of them changes. */
 const known = new WeakMap<readonly number[], Imbalances>()
 
-/** The imbalanced rows of a bar. Every bar left of the view is asked in every frame, so they are found once. */
+/**
+ * The imbalanced rows of a bar. Every bar left of the view is asked in every frame, so they are found once. Pages that are
+ * merged into the series give it another `version`: then zones may end elsewhere.
+ */
 export function imbalancesOf(
   { buyVols = [], sellVols = [], volumns }: FootprintBar,
   { imbalanceMultiple, imbalanceSize }: ImbalanceRule,
-  bars: readonly KLinePoint[],
+  version: number,
 ): Imbalances | undefined {
   if (!volumns?.length) return undefined
-  const version = seriesVersion(bars)
   const found = known.get(volumns)
   const isCurrent =
     found?.version === version && found.imbalanceMultiple === imbalanceMultiple && found.imbalanceSize === imbalanceSize

@@ -3,7 +3,7 @@
  * with the totals. Everything is collected first, so that colours and fonts are set once and all figures have one size.
  */
 import { type PanelScale, panelScale } from '../axes/panelScale'
-import { calcPocHandle } from '../objects/valueArea'
+import { seriesVersion } from '../bars/barStore'
 import { getFontColorByBgColor, hex2rgb } from '../paint/colours'
 import type { HitRect } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
@@ -11,7 +11,7 @@ import type { _PanelParam, KLinePoint, VisibleBar } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import { drawBoards, type SummedBar } from './footprintBoards'
-import { type FootprintPlaces, footprintColumns, footprintPlaces } from './footprintColumns'
+import { type FootprintPlaces, footprintCells, footprintPlaces } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
 import { imbalancesOf, zoneEnd } from './footprintImbalances'
 import { getFontSize, transFormNum } from './volumeTexts'
@@ -67,27 +67,28 @@ class FootprintPicture {
 
   addBar(index: number, bar: FootprintBar): void {
     const { priceRange: edges } = bar
-    const { weights, columns } = footprintColumns(bar, this.options)
-    const area = calcPocHandle({ volume: weights }, this.options.volumnPoint)
+    const { columns, area } = footprintCells(bar, this.options)
     if (!area || !edges) return
     const centre = this.scale.x(index)
-    const height = this.rowHeight(edges)
-    for (const [i, { values, colorOf }] of columns.entries()) {
-      const place = { x: centre + this.places.columns[i], width: this.places.columnWidth, height: height - 1 }
-      for (const [row, value] of values.entries()) {
-        const y = this.scale.y(edges[row + 1])
+    const tops = edges.map((edge) => this.scale.y(edge))
+    const height = tops[0] - tops[1]
+    const width = this.places.columnWidth
+    for (const [i, { values, colors }] of columns.entries()) {
+      const x = centre + this.places.columns[i]
+      for (let row = 0; row < values.length; row++) {
+        const y = tops[row + 1]
         if (y > this.panel.height || y + height < 0) continue
         const isBusiest = this.options.showPOC && row === area.midSize
-        const cell = { ...place, y, text: this.labelOf(value, height) }
-        this.add(this.cells, isBusiest ? this.options.pocColor : colorOf(value), cell)
+        const color = isBusiest ? this.options.pocColor : colors[row]
+        this.add(this.cells, color, { x, y, width, height: height - 1, text: this.labelOf(values[row], height) })
       }
     }
     if (this.options.isVolumnPoint) {
       const x = centre + this.places.columns[0]
-      this.areaEdges.push({ name: 'VAL', x, y: this.scale.y(edges[area.beforeSize + 1]) })
-      this.areaEdges.push({ name: 'VAH', x, y: this.scale.y(edges[area.afterSize]) })
+      this.areaEdges.push({ name: 'VAL', x, y: tops[area.beforeSize + 1] })
+      this.areaEdges.push({ name: 'VAH', x, y: tops[area.afterSize] })
     }
-    this.summed.push({ bar, centre, bottom: this.scale.y(edges[0]) })
+    this.summed.push({ bar, centre, bottom: tops[0] })
   }
 
   /** The figure of a cell. One that doesn't fit leaves all cells without. */
@@ -107,9 +108,13 @@ class FootprintPicture {
 
   /** Bars left of the view count too: their zones may reach into it. */
   addImbalances(bars: readonly KLinePoint[], points: readonly FootprintBar[], first: number, last: number): void {
+    const oldestInView = bars[last].t
+    const version = seriesVersion(bars)
+    const pixelsForPrice = this.scale.y(0) - this.scale.y(1)
+    const [highest, lowest] = [0, this.panel.height].map((y) => (this.scale.y(0) - y) / pixelsForPrice)
     for (let index = first; index < points.length; index++) {
-      if (this.scale.y(bars[index].h) > this.panel.height || this.scale.y(bars[index].l) < 0) continue
-      const imbalances = imbalancesOf(points[index], this.options, bars)
+      if (bars[index].h < lowest || bars[index].l > highest) continue
+      const imbalances = imbalancesOf(points[index], this.options, version)
       const { priceRange: edges } = points[index]
       if (!imbalances || !edges) continue
       if (this.options.imbalanceHighLight && index <= last) {
@@ -122,6 +127,7 @@ class FootprintPicture {
         for (const row of imbalances.buys) this.addMark(this.options.buyImbalanceColor, buyX, edges, row)
       }
       for (const zone of imbalances.zones) {
+        if (zone.hasEnded && Number(zone.searchedTo) <= oldestInView) continue
         const end = zoneEnd(zone, edges, bars, index)
         const x = Math.max(this.scale.x(index) + this.places.right + markDistance, 0)
         const right = end < 0 ? this.plotRight : this.scale.x(end) + this.places.left - markDistance
