@@ -73,7 +73,7 @@ test('an indicator is found by its name and added with a tap; one or all are tak
 })
 
 test('favourites are starred and dragged into an order; one that the list does not know keeps its place', async () => {
-  const unknown = 905
+  const unknown = 999
   await chart.page.evaluate(
     (codes) => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties

@@ -8,7 +8,7 @@ import { webChart_getXInPanelByTimeStamp } from '../../axes/viewport'
 import { getValueFromIndexObj } from '../../objects/indicatorOptions'
 import type { IndexModule } from '../../objects/kinds'
 import { indexDataMap } from '../../state/engine'
-import type { _PanelParam, DrawObj, Point } from '../../state/records'
+import type { _PanelParam, DrawObj, Point, TopLeftTextItem } from '../../state/records'
 import { indexNewDataType } from '../../vocabulary/enumerations'
 import { webchart_commonGetNewPointCalcList, webchart_commonNewCreateChartIndexDialog } from '../patternPoints'
 import { barsToCompute } from '../series'
@@ -77,11 +77,14 @@ export function placesInView(obj: DrawObj, panel: _PanelParam): Point[][] {
     .map(({ points }) => points.map((point) => ({ x: xOf(point), y: getYaxisValue(point.value, panel) })))
 }
 
+/** The title, and which swings of the price are seen. */
+export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
+  const { depth, deviation, backstep } = getValueFromIndexObj<Settings>(obj)
+  return [{ text: `${title}(${depth},${deviation},${backstep})`, color: '' }]
+}
+
 export function chartPattern(kind: ChartPattern): IndexModule {
-  const legendOf = (obj: DrawObj) => {
-    const { depth, deviation, backstep } = getValueFromIndexObj<Settings>(obj)
-    return [{ text: `${kind.title(obj.type)}(${depth},${deviation},${backstep})`, color: '' }]
-  }
+  const legendOf = (obj: DrawObj) => patternLegend(kind.title(obj.type), obj)
 
   return {
     calc(obj, firstIndex, width) {
