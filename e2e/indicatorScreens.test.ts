@@ -66,6 +66,15 @@ test('an indicator is found by its name and added with a tap; one or all are tak
   await openAgain('Added')
   await row('MACD').getByRole('button', { name: 'Remove Indicator' }).tap()
   await expect.poll(indicators).toEqual([movingAverage, movingAverage])
+  const step = (way: 'cancel' | 'redo') =>
+    chart.page.evaluate((name) => {
+      const { webchart_history_center: log, webChartPanelArray } = Object(window)
+      log[name](webChartPanelArray[0].name)
+    }, way)
+  await step('cancel')
+  expect(await indicators(), 'with its panel').toContain(macd)
+  await step('redo')
+  expect(await indicators()).toEqual([movingAverage, movingAverage])
   await button('Remove All').tap()
   await button('Delete').tap()
   await expect.poll(indicators).toEqual([])

@@ -10,6 +10,7 @@ import {
   type ChartStock,
   type DeltaRequest,
   type DrawObj,
+  decimalsIn,
   type FootprintRequest,
   HISTORY_EVENTS,
   type KLinePoint,
@@ -135,8 +136,11 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
 
   /** Draws what the host gave with the symbol, so that something shows before any answer. */
   function drawSeed(panel: _PanelParam, stock: Stock, kline: Stock['kline']): boolean {
-    const precision = Number(kline?.precision ?? stock.precision ?? stock.digits)
-    if (Number.isFinite(precision)) webChart_PanelChangePrecision(panel.name, precision)
+    const precisions = [kline?.precision, stock.precision, stock.digits]
+    webChart_PanelChangePrecision(
+      panel.name,
+      precisions.map(decimalsIn).find((decimals) => decimals !== undefined),
+    )
     const bars = kline && chart.currentPeriod.name === 'H1' ? columnsToBars(kline) : []
     if (bars.length > 0) {
       webChart_addPoints(panel, bars, Direction.older)

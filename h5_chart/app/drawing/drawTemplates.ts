@@ -6,6 +6,7 @@ import { eventBus } from '../eventBus'
 import { confirmDialog } from '../host/dialogs'
 import { htmlText, t } from '../locales/translator'
 import { quotesApi } from '../net/quotesApi'
+import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
 import { drawToolLabel } from '../tables/toolLabels'
 import { factoryStyle, textTools } from './factoryStyle'
@@ -37,6 +38,16 @@ export function freeTemplateName(prefix: string, names: readonly string[]): stri
   let number = 1
   while (taken.includes(number)) number += 1
   return prefix + number
+}
+
+/** Nothing for one that has been damaged on its way or in the store. */
+function styleIn({ content }: DrawTemplate): object | undefined {
+  try {
+    const style: unknown = JSON.parse(content)
+    return isPlainRecord(style) ? style : undefined
+  } catch {
+    return undefined
+  }
 }
 
 export type DrawTemplates = ReturnType<typeof useDrawTemplates>
@@ -90,7 +101,12 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
       return
     }
     const { value } = target
-    Object.assign(target, isTemplate(entry) ? JSON.parse(entry.content) : factoryStyle(target))
+    const style = isTemplate(entry) ? styleIn(entry) : factoryStyle(target)
+    if (!style) {
+      showToast(t('chart.operationFail'))
+      return
+    }
+    Object.assign(target, style)
     if (value) target.value = value
   }
 

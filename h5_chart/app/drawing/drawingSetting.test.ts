@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
+import { closeToast } from 'vant/es/toast'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { nextTick } from 'vue'
+import { createApp, nextTick } from 'vue'
 import {
   _drawObjArray,
   contentOf,
@@ -18,6 +19,7 @@ import '../app.css'
 import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
 import { applyDrawObjectProperty } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
+import { useDrawTemplates } from './drawTemplates'
 import { nextStep } from './panels/gann'
 import { takePlanned } from './positionPlan'
 import { cleanPriceText, roundPriceText } from './priceText'
@@ -178,3 +180,22 @@ test.each([
 test('a price field takes one minus in front, digits and one point', () => {
   expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '5', '07', '0.7'])
 })
+
+test.each([['{"lineColor'], ['null'], ['"red"']])(
+  'a template that holds %s leaves the drawing as it is, and says so',
+  async (content) => {
+    const drawing = addDrawing(T.SLASH)
+    const before = contentOf(drawing)
+    const menu = createApp({
+      setup() {
+        useDrawTemplates(() => drawing).drawTempChange({ id: 1, name: 'Mine', type: T.SLASH, content }, drawing)
+        return () => null
+      },
+    })
+    menu.use(createPinia()).mount(document.createElement('div'))
+    expect(contentOf(drawing)).toEqual(before)
+    await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('Operation failed')
+    menu.unmount()
+    closeToast(true)
+  },
+)

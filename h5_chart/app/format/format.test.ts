@@ -55,6 +55,7 @@ test('ages and durations', () => {
 })
 
 test('fixed decimals', () => {
+  for (const absurd of ['text', -1, 400]) expect(formatFixed(2.5, absurd)).toBe('2.5')
   expect(formatFixed(-2.345, 2)).toBe('-2.35')
   expect(formatFixed(1.005, 2)).toBe('1.00')
   expect(formatFixed(-0.001, 2)).toBe('0.00')

@@ -1,18 +1,23 @@
 /** Numbers as the screens show them: fixed decimals, plain decimal text, and large amounts with the language's words. */
 import Decimal from 'decimal.js'
+import { decimalsIn } from '../../webchart/engine'
 import { language } from '../locales/translator'
 
 type Numeric = number | string | null | undefined
 
-/** Exactly `digits` decimals, halves away from zero; "--" for nothing, null for a text that is no number. */
+/**
+ * Exactly `digits` decimals, halves away from zero; "--" for nothing, null for a text that is no number. Without a number of
+ * decimals that makes sense, the value as it is.
+ */
 export function formatFixed(value: Numeric, digits?: number | string | null): string | null {
   if (value === null || value === undefined) return '--'
-  if (digits === undefined || digits === null || digits === '') return String(value)
+  const decimals = decimalsIn(digits)
+  if (decimals === undefined) return String(value)
   const number = Number(value)
   if (value === '' || Number.isNaN(number)) return null
-  const factor = 10 ** Number(digits)
+  const factor = 10 ** decimals
   const size = Math.round(Math.abs(number) * factor) / factor
-  return `${number < 0 && size !== 0 ? '-' : ''}${size.toFixed(Number(digits))}`
+  return `${number < 0 && size !== 0 ? '-' : ''}${size.toFixed(decimals)}`
 }
 
 export const isNumeric = (value: Numeric): value is number | string =>

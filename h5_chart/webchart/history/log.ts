@@ -2,6 +2,7 @@
  * Undo and redo. Each chart has a log of the user's operations, in memory only. Who performs an operation records it with
  * `set`; how a kind is undone and repeated stands in `methods`, where the kind's owner puts it.
  */
+import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
@@ -74,6 +75,8 @@ class WebChartHistoryGenerator {
     }
     console.log(label, entry.type)
     try {
+      // The page closes its edit bar with this message; handles that stayed would belong to nothing.
+      webChartUnselectedAll()
       webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '')
       this.#apply(mainPanelName, entry, direction)
       log.step += move

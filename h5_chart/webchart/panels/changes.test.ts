@@ -47,6 +47,16 @@ test("new decimals make the axes measure anew, and reach sub-panels through thei
   expect(panel.child.map((child) => child.y_axis.precision)).toEqual([1, 4, 2])
 })
 
+test.each([['text'], [-1], [400], [1.5], [null], [{}]])(
+  '%s is no number of decimals: the chart keeps its own',
+  (absurd) => {
+    const panel = addPanel('A')
+    webChart_PanelChangePrecision('A', '3')
+    webChart_PanelChangePrecision('A', absurd)
+    expect(panel.y_axis.precision).toBe(3)
+  },
+)
+
 test('another symbol ends the price adjustment, unless it is to stay', () => {
   const panel = addPanel('A', [], { adjustment: adjustment.FORWARD })
   webChart_PanelChangeStock('A', { symbolId: '8' }, false)

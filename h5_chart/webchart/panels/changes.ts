@@ -35,10 +35,21 @@ export function webChart_PanelChangeStock(panelName: string, stock: ChartStock, 
   if (resetAdjust) panel.adjustment = adjustment.NONE
 }
 
-/** The decimals of a chart's prices. Its axes are measured anew with the next redraw. */
-export function webChart_PanelChangePrecision(panelName: string, precision: number): void {
+/** No price has more decimals; what says so, or is no number of decimals at all, is a mistake of its source. */
+const maxDecimals = 20
+
+/** A number of decimals as hosts and services give it: nothing for one that no price can be written with. */
+export function decimalsIn(given: unknown): number | undefined {
+  const decimals = given === null || given === '' ? Number.NaN : Number(given)
+  return Number.isInteger(decimals) && decimals >= 0 && decimals <= maxDecimals ? decimals : undefined
+}
+
+/** The decimals of a chart's prices; what can't be any changes nothing. The axes are measured anew with the next redraw. */
+export function webChart_PanelChangePrecision(panelName: string, precision: unknown): void {
   const panel = existing(panelName)
-  panel.y_axis.precision = precision
+  const decimals = decimalsIn(precision)
+  if (decimals === undefined) return
+  panel.y_axis.precision = decimals
   panel.y_axis.width = 0
   _webchart_panel_maxYaxis_width[panelName] = 0
   for (const child of panel.child) {

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy, createNewDrawingObj } from '../objects/drawObj'
+import { selectObject } from '../objects/selection'
 import { _drawObjArray, panelPointsMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
@@ -77,6 +78,14 @@ test('a drawing that was added, moved and deleted goes back and forth through th
   cancel()
   const selected = { status: webChart_DrawObjStatus.be_selected, points: [{ ing: 1 }] }
   expect(webChart_GetObjByName(line.name)).toMatchObject(selected)
+})
+
+test('a selected drawing is let go with the step that is undone, and shows no handles', () => {
+  const line = addLine()
+  set('A', line.name, HISTORY_EVENTS.CHANGE, { from: { lineWidth: 1 }, to: { lineWidth: 3 } })
+  selectObject(line)
+  cancel()
+  expect(line).toMatchObject({ lineWidth: 1, status: webChart_DrawObjStatus.normal, points: [{ ing: 0 }, { ing: 0 }] })
 })
 
 test('a closed sub-panel comes back at its place, with everything that was on it', () => {
