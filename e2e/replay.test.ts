@@ -98,3 +98,43 @@ test('a symbol that the host opens during a replay comes with its live chart', a
   await chart.hasBars(500)
   await chart.expectMarketBars(1, 1, euro)
 })
+
+test('a finger plays a replay: from the menu to its start, an order, a pause, another period, its end, and back', async () => {
+  const { page } = chart
+  const before = await liveChart()
+  const tool = (name: string) => page.locator('.replay-tool').getByRole('button', { name, exact: true })
+  await page.getByLabel('More').tap()
+  await page.locator('.sheet .key', { hasText: 'Replay' }).tap()
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  expect(await tool('Stop Replay').isDisabled()).toBe(true)
+
+  await tool('Training').tap()
+  await page.getByText('Past 6M').tap()
+  await page.getByText('Confirm', { exact: true }).tap()
+  await expect.poll(async () => new Date((await replay()).startTime).getUTCMonth()).toBe(8)
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+
+  await page.getByLabel('Replay Speed').tap()
+  await page.getByText('10x').tap()
+  const [[start]] = await chart.bars()
+  await tool('Start Replay').tap()
+  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(start)
+  expect(await tool('Training').isDisabled()).toBe(true)
+  await page.locator('.trading-btn .trade').tap()
+  await page.locator('.sheet .submit').tap()
+  await page.locator('.sheet .done').waitFor()
+  await chart.emit('closePopup')
+  expect((await replay()).replayState).toBe(3)
+
+  await chart.choosePeriod('H4')
+  await page.getByText('Got it').tap()
+  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(4 * 3_600_000)
+  await tool('Start Replay').tap()
+  await tool('Pause Replay').waitFor()
+  await tool('Stop Replay').tap()
+  await expect.poll(async () => (await replay()).replayState).toBe(4)
+  expect(await chart.store('order')).toMatchObject({ userHoldOrderList: [] })
+
+  await tool('Exit Replay Mode').tap()
+  await expect.poll(liveChart).toEqual(before)
+})

@@ -124,6 +124,9 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.sheet input').fill('eu')
     },
   },
+  { name: 'replay', open: openReplay },
+  { name: 'replay speeds', open: (chart) => openReplay(chart, '.speed') },
+  { name: 'replay times', open: (chart) => openReplay(chart, '.mode') },
   { name: 'order form', open: (chart) => openReplayOrders(chart, 'Trade') },
   { name: 'no orders', open: (chart) => openReplayOrders(chart, 'Order') },
   { name: 'executed order', open: buyInReplay },
@@ -156,6 +159,14 @@ export const screens: readonly Screen[] = [
     },
   },
 ]
+
+/** Opens a replay that is ready to start, and taps a control of its bar. */
+async function openReplay(chart: ChartPage, control?: string): Promise<void> {
+  await chart.askScreen('toReplay')
+  const { page } = chart
+  await page.locator('.replay-tool .now:enabled').waitFor()
+  if (control) await page.locator(`.replay-tool ${control}`).tap()
+}
 
 /** Opens an order sheet in a replay that has begun. */
 async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Promise<void> {

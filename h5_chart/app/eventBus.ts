@@ -50,6 +50,7 @@ export interface PageEvents {
   chart_loadReplay: [archive: ReplaySummary]
   chart_replayHistory: [review: FinishedReview]
   replay_finish: [info: ReplayFinishInfo]
+  replay_closeResult: []
 
   // What the services push
   quote_tick_socket: [tick: Tick]

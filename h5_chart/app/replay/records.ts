@@ -64,3 +64,10 @@ export interface ReviewOrders {
     readonly commissionsCurrency: string
   }
 }
+
+/** What the trader picked for the next training; zeros before the first time, -1 for no quick range. */
+export interface PickedTimes {
+  startTime: number
+  endTime: number
+  quick: number
+}

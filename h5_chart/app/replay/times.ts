@@ -1,4 +1,5 @@
 /** Where a replay can begin, and how far it has come. Pure; all times in ms. */
+import { DateTime } from 'luxon'
 import { comparePeriodNames } from '../tables/periods'
 
 /** The first and the last bar that the server has in a period. */
@@ -22,6 +23,15 @@ export function randomStart(range: PeriodRange | undefined, now: number, chance 
   const latest = (range?.lastTime || now) - leastAhead
   const earliest = Math.max(range?.firstTime || 0, earliestStart)
   return latest < earliest ? earliest : Math.floor(earliest + chance * (latest - earliest))
+}
+
+/** So many calendar months before a time. */
+const monthsBefore = (time: number, months: number): number => DateTime.fromMillis(time).minus({ months }).toMillis()
+
+/** Where a replay of the last months begins; without `months` it begins anywhere. The server must have bars there. */
+export function quickStart(range: PeriodRange | undefined, now: number, months?: number): number {
+  const start = months === undefined ? randomStart(range, now) : monthsBefore(now, months)
+  return Math.max(start, range?.firstTime ?? now, earliestStart)
 }
 
 /** Whole percent of the way from start to end. */
