@@ -30,17 +30,19 @@ export function wholePatterns(
   })
 }
 
+const spanOf = ({ points }: ChartPatternMatch) => ({ first: points[0].x, last: points[points.length - 1].x })
+
+const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =>
+  spanOf(inner).first <= spanOf(outer).first && spanOf(inner).last >= spanOf(outer).last
+
 /**
  * On live bars, a pattern takes the place of all that lie within its time. It is still the same one when it begins where
- * another of as many swings began.
+ * another of as many swings began. Once the first swings of a long one are out of sight, what is left of it is nothing new.
  */
 export const replaceWithin: ChartPattern['merge'] = (kept, [found]) => {
-  const spanOf = ({ points }: ChartPatternMatch) => [points[0].x, points[points.length - 1].x]
-  const [first, last] = spanOf(found)
-  const isSame = ({ points }: ChartPatternMatch) => points[0].x === first && points.length === found.points.length
-  const isWithin = (match: ChartPatternMatch) => spanOf(match)[0] <= first && spanOf(match)[1] >= last
-  return {
-    points: [...kept.filter((match) => !isSame(match) && !isWithin(match)), found],
-    isNew: !kept.some(isSame),
-  }
+  const isSame = ({ points }: ChartPatternMatch) =>
+    points[0].x === found.points[0].x && points.length === found.points.length
+  const isKnown = kept.some(isSame)
+  if (!isKnown && kept.some((match) => isWithin(found, match))) return { points: [...kept], isNew: false }
+  return { points: [...kept.filter((match) => !isSame(match) && !isWithin(match, found)), found], isNew: !isKnown }
 }

@@ -1,0 +1,93 @@
+/** Chart patterns of varying length on live bars, alone and all at once: each is marked and announced once. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { webChart_ClearIndexData } from '../../objects/indicatorResults'
+import { indexModules } from '../../objects/kinds'
+import { createIndicator } from '../../panels/addIndicator'
+import { webChart_RedrawPanel } from '../../render/panelRedraw'
+import { _drawObjArray, indexDataMap, objSelAssistMap, panelPointsMap, webChartPanelArray } from '../../state/engine'
+import type { DrawObj } from '../../state/records'
+import { clearCharts, moveTo, walkingBars } from '../../testing/fixtures'
+import { addPaintedPanel } from '../../testing/paintedPanel'
+import { indexNewDataType } from '../../vocabulary/enumerations'
+import { page } from '../../vocabulary/page'
+import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
+import '../all'
+import type { ChartPatternMatch } from './chartPattern'
+
+const showToast = vi.fn()
+
+beforeEach(() => {
+  Object.assign(page, { showToast, t: (key: string, { y }: { y?: string } = {}) => y ?? key })
+})
+afterEach(() => {
+  clearCharts()
+  showToast.mockClear()
+  vi.restoreAllMocks()
+  Object.assign(page, { showToast: undefined, t: undefined })
+})
+
+function addPattern(type: number, ...turns: number[]): DrawObj {
+  addPaintedPanel('main', walkingBars(...turns), { period: 'H1', wItem: 3, stock: { name: 'S' } } as object)
+  const obj = Object.assign(createIndicator(type), { belong: 'main', draw_where: 'main', y_control: 'main' })
+  _drawObjArray.push(obj)
+  indexModules.find(type)?.calc?.(obj, 0, 1170)
+  return obj
+}
+
+/** The price goes from one turn to the next with 15 new bars each. */
+function walk(obj: DrawObj, ...turns: number[]): void {
+  for (const to of turns) {
+    const from = panelPointsMap.main[0].c
+    for (let k = 1; k <= 15; k++) {
+      const point = moveTo(from + ((to - from) * k) / 15, indexNewDataType.ADD)
+      indexModules.find(obj.type)?.calcNewData?.(obj, indexNewDataType.ADD, { point })
+    }
+  }
+}
+
+const lengths = ({ name }: DrawObj) =>
+  indexDataMap[name].points.map(({ points }: ChartPatternMatch) =>
+    Math.round(points[0].x - points[points.length - 1].x),
+  )
+
+// Six swings come before each, and as many after it as live bars look back to.
+const before = [10, 20, 50, 30, 70, 45, 90, 60]
+test.each([
+  {
+    type: T.INDEX_CHART_RECTANGLE,
+    turns: [110, 100, 110.2, 100.2, 110, 100, 110],
+    after: [90, 97, 80, 88, 70, 78, 60, 68, 50, 58, 40, 48],
+    length: 90,
+  },
+  {
+    type: T.INDEX_CHART_FLAG_RISING,
+    turns: [105, 100, 140, 134, 138, 132, 136, 130],
+    after: [160, 150, 180, 165, 200, 180, 230, 200, 260, 230, 300, 250, 330],
+    length: 120,
+  },
+])('pattern $type stays one when its first swings are long past', ({ type, turns, after, length }) => {
+  const obj = addPattern(type, ...before, ...turns)
+  expect(lengths(obj)).toEqual([])
+  walk(obj, ...after)
+  expect(lengths(obj)).toEqual([length])
+  expect(showToast).toHaveBeenCalledOnce()
+})
+
+test('all kinds share one indicator, announce themselves by name, and leave nothing behind', () => {
+  const obj = addPattern(T.INDEX_CHART_ALL_STYLE, 90, 120, 100, 130, 115, 130, 113)
+  const others = Object.keys(indexDataMap).length - 19
+  indexModules.find(obj.type)?.calc?.(obj, 0, 1170)
+  expect(Object.keys(indexDataMap).length).toBe(others + 19)
+  expect(indexDataMap[obj.name]._top_left_TextArr).toEqual([{ text: 'All Chart Patterns(12,5,3)', color: '' }])
+  walk(obj, 105)
+  expect(showToast.mock.calls).toContainEqual(['chart.index_double_top'])
+
+  for (const style of obj.strandOption.styleList ?? []) style.lineWidth = 7
+  for (const panel of webChartPanelArray) webChart_RedrawPanel(panel)
+  const painted = Object.values(objSelAssistMap).flatMap(({ lines = [] }) => lines.flat())
+  expect(new Set(painted.map(({ lineWidth }) => lineWidth))).toEqual(new Set([7]))
+
+  webChart_ClearIndexData(obj)
+  expect(Object.keys(indexDataMap).length).toBe(others)
+  expect(Object.keys(objSelAssistMap).filter((name) => name.startsWith('tool_all_chart_style_'))).toEqual([])
+})
