@@ -85,6 +85,18 @@ test.each([
     hits: { head: [45, 120], neckline: [45, 135.1] },
     misses: { above: [45, 140] },
   },
+  {
+    type: T.INDEX_CHART_RECTANGLE,
+    turns: [108, 109, 110, 100, 109.6, 100.4, 109.8, 95],
+    hits: { top: [45, 109.9], breakout: [7.5, 102.4] },
+    misses: { inside: [45, 105] },
+  },
+  {
+    type: T.INDEX_CHART_WEDGE_RISING,
+    turns: [120, 110, 100, 200, 140, 220, 180, 240, 150],
+    hits: { inside: [45, 200] },
+    misses: { breakout: [7.5, 195], above: [45, 230] },
+  },
 ])('pattern $type is hit where it has been painted', ({ type, turns, hits, misses }) => {
   const { panel, obj } = addPattern(type, walkingBars(...turns))
   const isHit = ([index, price]: readonly number[]) =>

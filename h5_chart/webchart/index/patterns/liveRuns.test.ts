@@ -51,7 +51,7 @@ const lengths = ({ name }: DrawObj) =>
   )
 
 // Six swings come before each, and as many after it as live bars look back to.
-const before = [10, 20, 50, 30, 70, 45, 90, 60]
+const before = [10, 20, 70, 30, 50, 25, 90, 60]
 test.each([
   {
     type: T.INDEX_CHART_RECTANGLE,
@@ -63,6 +63,12 @@ test.each([
     type: T.INDEX_CHART_FLAG_RISING,
     turns: [105, 100, 140, 134, 138, 132, 136, 130],
     after: [160, 150, 180, 165, 200, 180, 230, 200, 260, 230, 300, 250, 330],
+    length: 120,
+  },
+  {
+    type: T.INDEX_CHART_PRICE_CHANNEL,
+    turns: [150, 100, 200, 110, 210, 120, 220, 130, 230],
+    after: [70, 90, 20, 180, 160, 300, 200, 240, 230, 400, 100, 120, 110],
     length: 120,
   },
 ])('pattern $type stays one when its first swings are long past', ({ type, turns, after, length }) => {
