@@ -50,6 +50,22 @@ test('a symbol that came back in a tunnel is live once the network is back', asy
   await expect.poll(async () => (await chart.bars())[0][4], { timeout: 10_000 }).not.toBe(price)
 })
 
+test("a chart that can't be loaded anew keeps its bars, says so, and tries again", async () => {
+  const [newest] = await chart.bars()
+  const data = async () =>
+    (await chart.store<{ panelData: { dataCount: number; loading: boolean } }>('chart')).panelData
+  // The view may still be waiting for an older page.
+  await expect.poll(data).toMatchObject({ loading: false })
+  standin.control.fail({ status: 500, path: 'postOrvKline', times: 2 })
+  await chart.call('reloadChart')
+  await chart.page.locator('.van-toast').getByText('Unable to load').waitFor()
+  expect((await chart.bars()).length).toBeGreaterThanOrEqual(100)
+  expect((await chart.bars()).map(([time]) => time)).toContain(newest[0])
+  const asked = chart.page.waitForResponse((answer) => answer.url().includes('postOrvKline') && answer.ok())
+  await asked
+  await expect.poll(data).toMatchObject({ loading: false, dataCount: 500 })
+})
+
 test('after a jump to the first bars, a price scale set by hand shows them', async () => {
   await chart.openSymbol(bitcoin)
   await chart.hasBars()

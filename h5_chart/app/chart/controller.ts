@@ -54,6 +54,7 @@ import { FullType, PeriodChangeMode } from '../tables/chartSettings'
 import { Direction, keepPlace, moveCursor, type useKLineLoader } from './historyLoader'
 import { columnsToBars } from './pages'
 import { useProfileLoaders } from './profileLoaders'
+import { retryDelay } from './retries'
 import { createSavedPanel, followPanel } from './savedCharts'
 
 type GetStockData = ReturnType<typeof useKLineLoader>['getStockData']
@@ -107,6 +108,34 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
         if (panel) setToNewBtnDisplay(panel)
       }
     })
+  }
+
+  /**
+   * Loads the chart anew, as the host asks after a while away. What is on the screen stays until the new page is there; when
+   * none comes, the trader is told, and it is tried again.
+   */
+  async function refreshData(failures = 0): Promise<void> {
+    const panel = currentPanel()
+    const { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, dataCount, newestTime } = panelData
+    if (!panel || dataCount === 0) {
+      unlessFailed(clearDataLoadNew(true))
+      return
+    }
+    moveCursor(variety.marketTime(), { newFinish: true, fLoading: true })
+    const page = getStockData(Direction.older, (stage) => stage === 'front' && clearPanel(), true)
+    try {
+      await page
+      // Whoever has moved the cursor meanwhile shows a loading sign of their own.
+      if (!panelData.loading) webChart_ShowLoading(panel.name, false)
+    } catch {
+      const cursor = { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, dataCount, newestTime }
+      Object.assign(panelData, cursor)
+      webChart_ShowLoading(panel.name, false)
+      if (failures === 0) showToast(t('chart.loadFailed'))
+      // Another symbol or period has moved the cursor.
+      const isWanted = () => currentPanel() === panel && panelData.newestTime === newestTime && !panelData.loading
+      setTimeout(() => isWanted() && refreshData(failures + 1), retryDelay(failures))
+    }
   }
 
   /** A saved chart that full screen goes on with: the oldest of this symbol, or of all when there is no room for more. */
@@ -374,6 +403,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     onChartMsg,
     createPanelParam,
     clearDataLoadNew,
+    refreshData,
     reloadData,
     changeStock,
     kLineJump,
