@@ -17,8 +17,8 @@ export type Control = {
   readonly path: Path
   /** Serves also while its row's tick is off. */
   readonly isFree?: boolean
-  /** A list that the drawing has worked out from this setting: it is worked out anew. */
-  readonly clears?: Path
+  /** Other settings that a change of this one takes along. */
+  readonly sets?: (value: unknown) => Readonly<Record<Path, unknown>>
 } & (
   | { readonly kind: 'colour' | 'width' | 'style' | 'opacity' }
   /** One colour for all levels of a list. */

@@ -9,6 +9,7 @@ import {
   contentOf,
   type DrawObj,
   HISTORY_EVENTS,
+  indexModules,
   isIndexType,
   reset_draw_top_left_hocl_text,
   webChart_CalcIndexData,
@@ -35,6 +36,7 @@ export interface ObjectEdit<Settings extends object> {
 
 export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit<Settings> {
   const isIndicator = isIndexType(obj)
+  const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
   const target: object = isIndicator ? obj.strandOption : obj
   const settingsNow = () => (isIndicator ? copy(target) : contentOf(obj)) as Settings
   const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
@@ -54,7 +56,7 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     for (const [i, point] of (points ?? []).entries()) Object.assign(obj.points[i], point)
     // What an indicator computes depends on its parameters alone, not on its look.
     const panel = webChart_GetPanelParamByName(obj.belong)
-    if (isIndicator && panel && 'option' in others) webChart_CalcIndexData(obj, panel, true)
+    if (isIndicator && panel && inputs.some((name) => name in others)) webChart_CalcIndexData(obj, panel, true)
     show()
   }
   watch(settings, takeSettings, { deep: true, flush: 'sync' })

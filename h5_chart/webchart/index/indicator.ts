@@ -59,14 +59,17 @@ export interface Plot<Name extends string = string> {
 export interface Declaration<Settings, Name extends string> {
   /**
    * The series of these bars, the main one first. A live step gives `previous`, the values of the bar before the newest, and
-   * the newest `reach` bars alone: it reads only the first value of each series. Without any series nothing is kept.
+   * the newest `reach` bars alone: it reads only the first value of each series. Without any series nothing is kept. Kinds
+   * with settings screens of their own find these in the object.
    */
   compute(
     bars: readonly KLinePoint[],
     settings: Settings,
     previous: Readonly<Record<string, number>> | undefined,
     panel: _PanelParam,
+    obj: DrawObj,
   ): Readonly<Record<Name, Series>> | undefined
+  inputs?: IndexModule['inputs']
   reach(settings: Settings): number
   /** "MA(10, SMA)" */
   title(settings: Settings, obj: DrawObj): string
@@ -149,6 +152,7 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
       settings,
       previous as Record<string, number>,
       panel,
+      obj,
     )
     if (!series || !filled.every((name) => Number.isFinite(numberOf(series[name][0])))) return false
     if (isNew) growOlder(data)
@@ -158,11 +162,13 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
   }
 
   return {
+    inputs: kind.inputs,
+
     calc(obj, firstIndex, width) {
       const settings = settingsOf<Settings>(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
       const { begin, bars } = barsToCompute(obj, firstIndex, width)
-      const series = panel && kind.compute(bars, settings, undefined, panel)
+      const series = panel && kind.compute(bars, settings, undefined, panel, obj)
       if (!series) return
       const [main] = Object.keys(series) as Name[]
       // A live update looks there to see whether there were as many bars as the period.

@@ -27,6 +27,7 @@ const kinds: readonly (readonly [number, ...Settings[]])[] = [
   [T.INDEX_TREND_BOLLINGER],
   [T.INDEX_TREND_STDDEV, ...averageMethods],
   [T.INDEX_TREND_TWAP, {}, { period: 3 }],
+  [T.INDEX_PROFILES_VWAP, {}, { periodMode: 6 }],
   [T.INDEX_TREND_AMA],
   [T.INDEX_TREND_FRAMA],
   [T.INDEX_TREND_VIDYA],
@@ -84,7 +85,9 @@ test.each(cases)('$type with $settings, from $barCount bars on', ({ type, settin
   const panel = addPanel('main', makeBars(barCount))
   panel.offscreenCanvas.width = 1170
   const obj = Object.assign(createIndicator(type), { belong: 'main', draw_where: 'main', y_control: 'main' })
-  for (const option of obj.strandOption.option ?? []) option.value = settings[option.name] ?? option.value
+  const { option: options } = obj.strandOption
+  if (Array.isArray(options)) for (const option of options) option.value = settings[option.name] ?? option.value
+  else Object.assign(obj.strandOption, settings)
   const module = indexModules.find(type)!
   module.calc?.(obj, 0, 1170)
 

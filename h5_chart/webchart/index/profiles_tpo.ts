@@ -21,6 +21,8 @@ function currentRefusal(obj: DrawObj): string | undefined {
 }
 
 export const index_profiles_tpo: IndexModule = {
+  inputs: ['period', 'periodLength', 'TPOWidth', 'TPOHeightType', 'TPOHeight'],
+
   calc(obj) {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const bars = panelPointsMap[obj.belong ?? '']

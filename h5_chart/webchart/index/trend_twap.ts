@@ -1,10 +1,9 @@
 /** The time-weighted average price: the plain mean of all prices since the day, week, month … began. */
 import { indexModules } from '../objects/kinds'
-import type { KLinePoint } from '../state/records'
 import { getOptionByValue, PeriodList } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type AnchorPeriod, getTimeRange } from './anchorPeriods'
+import { getTimeRange, periodsOf } from './anchorPeriods'
 import { pricesOf, recurrence } from './averages'
 import { indicator } from './indicator'
 import { byShift, line } from './lines'
@@ -14,15 +13,6 @@ interface Settings {
   period: number
   applyTo: number
   shift: number
-}
-
-/** For each bar, newest first, the place of its period among the periods. */
-function periodsOf(bars: readonly KLinePoint[], periods: readonly AnchorPeriod[]): number[] {
-  let place = periods.length - 1
-  return bars.map(({ t }) => {
-    while (place > 0 && periods[place].start > t) place--
-    return place
-  })
 }
 
 export const index_trend_twap = indicator({

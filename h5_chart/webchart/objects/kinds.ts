@@ -10,6 +10,8 @@ type Context = CanvasRenderingContext2D
 
 /** An indicator: stateless, with its results in `indexDataMap`. Indices count bars from the newest, `width` is in device pixels. */
 export interface IndexModule {
+  /** The settings that the results follow from, where these aren't listed in `option`. All others are a matter of looks. */
+  readonly inputs?: readonly string[]
   /** Computes the results over the window around the first visible bar. Kinds without it make theirs while they paint. */
   calc?(obj: DrawObj, firstIndex: number, width: number): void | Promise<void>
   /** Folds the changed or added newest bar into the results. */

@@ -2,9 +2,9 @@
  * The levels of a tool: the entries of its settings list that the user has switched on. The lists are stored with their own
  * field names, and with values as they were typed; tools read them here.
  */
-import type { ChartObject } from '../state/records'
+import type { LineStyle } from '../paint/paths'
 
-export type LineStyle = Pick<ChartObject, 'lineColor' | 'lineWidth' | 'lineStyle'>
+export type { LineStyle }
 
 export interface Level<Entry> {
   readonly value: number

@@ -3,9 +3,11 @@ import { colorFrom16toRgba } from '../paint/colours'
 import { crispPen } from '../paint/crisp'
 import type { HitSegment } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { fillBetween, setPen } from '../paint/paths'
 import type { Point } from '../state/records'
-import { webChart_LineType } from '../vocabulary/enumerations'
 import type { LineStyle } from './levels'
+
+export { fillBetween, setPen, strokePath } from '../paint/paths'
 
 type Context = CanvasRenderingContext2D
 
@@ -34,50 +36,12 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
 /** The segments between neighbouring points. */
 export const legsOf = (points: readonly Point[]): HitSegment[] => points.slice(1).map((to, i) => [points[i], to])
 
-/** One line through all points, with joined corners and a dash that runs on around them. */
-export function strokePath(ctx: Context, style: LineStyle, points: readonly Point[]): void {
-  setPen(ctx, style)
-  ctx.beginPath()
-  for (const { x, y } of points) ctx.lineTo(x, y)
-  ctx.stroke()
-}
-
-/** Colour, width and dash for strokes of any form. */
-export function setPen(ctx: Context, { lineColor, lineStyle, lineWidth }: LineStyle): void {
-  const width = lineWidth ?? 1
-  setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: width })
-  setLineStyle(ctx, lineStyle || webChart_LineType.SOLID, width)
-}
-
 /** Strokes what `trace` adds to the path. */
 export function strokeCurve(ctx: Context, style: LineStyle, trace: () => void): void {
   setPen(ctx, style)
   ctx.beginPath()
   trace()
   ctx.stroke()
-}
-
-/** Fills the space between two lines that run the same way, or within the one. */
-export function fillBetween(ctx: Context, colour: string, line: readonly Point[], other: readonly Point[] = []): void {
-  setContext(ctx, { fillStyle: colour })
-  const corners = [...line, ...[...other].reverse()]
-  if (isRectangle(corners)) {
-    // Many times as fast as a path.
-    const [{ x, y }, , opposite] = corners
-    ctx.fillRect(x, y, opposite.x - x, opposite.y - y)
-    return
-  }
-  ctx.beginPath()
-  for (const { x, y } of corners) ctx.lineTo(x, y)
-  ctx.fill()
-}
-
-function isRectangle(corners: readonly Point[]): boolean {
-  const [a, b, c, d] = corners
-  if (corners.length !== 4) return false
-  return a.x === b.x
-    ? a.y === d.y && b.y === c.y && c.x === d.x
-    : a.y === b.y && a.x === d.x && b.x === c.x && c.y === d.y
 }
 
 /** Some tools store an opacity as a fraction, others in percent. */

@@ -53,7 +53,8 @@ export const barsPattern: StylePanel = () => [
         'mode',
         barModes.map((label, i) => ({ value: i + 1, label })),
       ),
-      clears: 'barsInfo',
+      // Worked out anew from the bars.
+      sets: () => ({ barsInfo: [] }),
     }),
     ticked('mirror', t('chart.mirror')),
     ticked('overturn', t('chart.overturn')),

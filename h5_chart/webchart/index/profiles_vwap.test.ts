@@ -1,0 +1,78 @@
+import { afterEach, expect, test } from 'vitest'
+import { getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx } from '../axes/viewport'
+import { createIndicator } from '../panels/addIndicator'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { _drawObjArray, indexDataMap } from '../state/engine'
+import type { KLinePoint } from '../state/records'
+import { clearCharts, unquietBars } from '../testing/fixtures'
+import { addPaintedPanel } from '../testing/paintedPanel'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { calculateStandardDeviation } from './averages'
+import { index_profiles_vwap } from './profiles_vwap'
+
+afterEach(() => {
+  clearCharts()
+  document.body.replaceChildren()
+})
+
+function chartWith(options: object = {}, period = 'H1', bars: KLinePoint[] = unquietBars(100)) {
+  const panel = addPaintedPanel('main', bars, { period })
+  panel.trading_session.timezone = 'UTC'
+  const obj = Object.assign(createIndicator(T.INDEX_PROFILES_VWAP), {
+    belong: 'main',
+    draw_where: 'main',
+    y_control: 'main',
+  })
+  Object.assign(obj.strandOption, options)
+  _drawObjArray.push(obj)
+  index_profiles_vwap.calc?.(obj, 0, 390)
+  const valuesAt = (index: number) => {
+    index_profiles_vwap.calcCurrentMouseItem?.(obj, index, index)
+    return (indexDataMap[obj.name]._top_left_TextArr ?? []).slice(1).map(({ text }) => Number(text))
+  }
+  return { panel, obj, bars, valuesAt }
+}
+
+const typical = ({ h, l, c }: KLinePoint) => (h + l + c) / 3
+
+/** The average of a stretch of bars by its definition. */
+function averageOf(bars: readonly KLinePoint[]): number {
+  const weights = bars.map(({ v }) => v || 1)
+  const total = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
+  return total(bars.map((bar, i) => typical(bar) * weights[i])) / total(weights)
+}
+
+test('each day has its own average, with bands by how far that average has strayed', () => {
+  const quiet = unquietBars(100).map((bar, i) => (i % 5 ? bar : { ...bar, v: 0 }))
+  const { valuesAt, bars } = chartWith({}, 'H1', quiet)
+  const near = (value: number) => expect.closeTo(value, 2)
+  // The newest bar starts at 12:00.
+  for (const index of [0, 5, 12, 13, 36]) {
+    const end = index <= 12 ? 13 : 37
+    const day = bars.slice(index, end)
+    const average = averageOf(day)
+    const deviation = calculateStandardDeviation(day.map((_, i) => averageOf(day.slice(i))))
+    const bands = [1, -1, 2, -2, 3, -3].map((multiple) => near(average + multiple * deviation))
+    expect(valuesAt(index)).toEqual([near(average), ...bands])
+  }
+})
+
+test('on bars as long as its period the average is the bar itself, and bands may lie at per cents of it', () => {
+  const { valuesAt, bars } = chartWith({ computedType: 1 }, 'D1')
+  const price = typical(bars[7])
+  const expected = [1, 1.01, 0.99, 1.02, 0.98, 1.03, 0.97].map((share) => expect.closeTo(price * share, 2))
+  expect(valuesAt(7)).toEqual(expected)
+})
+
+test('a band that is off has no lines and no values, and shifted lines are hit where they are drawn', () => {
+  const { panel, obj, valuesAt } = chartWith({ shift: '2' })
+  obj.strandOption.externLine[1].show = false
+  obj.strandOption.lineList[1].show = false
+  webChart_RedrawPanel(panel)
+  expect(valuesAt(4)).toHaveLength(4)
+  const [average, upper] = valuesAt(4)
+  const isHit = (slot: number, price: number) =>
+    index_profiles_vwap.isMouseIn?.(getXValueByIdx(slot, panel), getYaxisValue(price, panel), obj, panel)
+  expect([isHit(2, average), isHit(2, upper), isHit(2, average - 20)]).toEqual([true, true, false])
+})
