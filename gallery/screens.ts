@@ -127,6 +127,20 @@ export const screens: readonly Screen[] = [
   { name: 'replay', open: openReplay },
   { name: 'replay speeds', open: (chart) => openReplay(chart, '.speed') },
   { name: 'replay times', open: (chart) => openReplay(chart, '.mode') },
+  ...['save', 'history', 'settings'].map((name, i) => ({
+    name: `replay ${name}`,
+    open: async (chart: ChartPage) => {
+      await openReplay(chart, '.more')
+      await chart.page.locator('.option').nth(i).tap()
+    },
+  })),
+  {
+    name: 'replay result',
+    open: async (chart) => {
+      await openReplay(chart, '.now')
+      await chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').tap()
+    },
+  },
   { name: 'order form', open: (chart) => openReplayOrders(chart, 'Trade') },
   { name: 'no orders', open: (chart) => openReplayOrders(chart, 'Order') },
   { name: 'executed order', open: buyInReplay },

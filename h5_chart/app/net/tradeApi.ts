@@ -1,7 +1,7 @@
 /** The calls of the trading and replay-review service. */
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
-import type { ReviewOrders } from '../replay/records'
+import type { ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
 import { ClientKind, createClient } from './client'
 import { encryptOrderPayload } from './signature'
 
@@ -22,10 +22,10 @@ export const tradeApi = {
     client.get<ReviewOrders>('/review/getOrderListByReviewId', params),
   reviewCloseOrder: (request: Params) => client.ask<void>('/review/closeOrderBatch', request),
   reviewUpdateOrder: (order: Params) => client.post<void>('/review/updateOrder', order),
-  getReviewResult: (request: Params) => client.post<Params>('/review/finish', request),
+  getReviewResult: (request: Params) => client.ask<ReviewResult>('/review/finish', request),
   addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
   getInfoList: (params: Params) =>
-    client.get<{ pageDatas: Params[]; totalCount: number }>('/review/getInfoList', params),
+    client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params),
   getRanking: (params: Params) => client.get<{ pageDatas: Params[]; totalCount: number }>('/review/getRanking', params),
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
     client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),

@@ -71,3 +71,28 @@ export interface PickedTimes {
   endTime: number
   quick: number
 }
+
+/** The review service's judgement of a finished replay. Rates are parts of one. */
+export interface ReviewResult {
+  readonly reviewStartTime: number
+  readonly reviewEndTime: number
+  readonly profitLoss: number
+  readonly profitLossCurrency?: string
+  /** Mean gain over mean loss. */
+  readonly profitLossRatio?: number | null
+  readonly numberOfTransactions: number
+  readonly numberOfLotsTraded: number
+  readonly winRate?: number | null
+  /** The share of users who did worse. */
+  readonly beyond?: number | null
+  readonly ranking?: number
+}
+
+/** A finished replay in the user's history. */
+export interface ReviewEntry extends Partial<Stock>, ReplayTimes {
+  readonly reviewId: number
+  readonly reviewMode: number
+  readonly createdTime: number
+  readonly profitLoss: number
+  readonly profitLossCurrency: string
+}
