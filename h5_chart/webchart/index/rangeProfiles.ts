@@ -86,11 +86,16 @@ export function paintRangeProfile(
 }
 
 /** The title, and the volume of the row under the crosshair. */
-export function writeLegend(obj: DrawObj, title: string, price: number | undefined): void {
+export function writeLegend(
+  obj: DrawObj,
+  title: string,
+  price: number | undefined,
+  profile: Partial<Pick<RangeProfile, 'price' | 'volume' | 'step'>> | undefined = rangeProfileOf(obj),
+): void {
   const data = indexDataMap[obj.name]
   if (!data) return
   data._top_left_TextArr = [{ text: title, color: '' }]
-  const { price: rows, volume, step = 0 } = rangeProfileOf(obj) ?? {}
+  const { price: rows, volume, step = 0 } = profile ?? {}
   if (!rows || !volume || price === undefined) return
   const size = volume[rowAt(rows, step, Number(price))] ?? 0
   data._top_left_TextArr.push({ text: String(size), color: '', typeLabel: 'Volume' })

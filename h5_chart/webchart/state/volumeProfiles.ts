@@ -69,6 +69,9 @@ export interface ProfileRangeItem extends Partial<VolumeRows>, Partial<ValueArea
 export interface RangeListProfile extends ProfileEntry {
   /** Newest first. */
   timeDataList: ProfileRangeItem[]
+  /** How many bars the year of the oldest loaded bar had before it; and the bar for which that is being asked. */
+  counted?: { readonly t: number; readonly before: number }
+  counting?: number
 }
 
 export type PointState = (typeof pointState)[keyof typeof pointState]
