@@ -141,6 +141,15 @@ test('a failed count is asked for again at the next minute', async () => {
   expect(asked).toHaveLength(1)
 })
 
+test('a period that had no volume yet is asked for again once it is traded', async () => {
+  const obj = await add()
+  answer(obj)
+  Object.assign(periodsOf(obj)[0], { price: [], volume: [], volumeRate: [] })
+  tick(101)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked[1]?.timeRanges).toEqual([periodsOf(obj)[0]])
+})
+
 test('settings ask anew; the legend tells the volume under the crosshair, or that the bars are too long', async () => {
   const obj = await add()
   answer(obj)

@@ -210,8 +210,10 @@ export const index_profiles_pvp: IndexModule = {
     const [current] = entry.timeDataList
     if (current !== newest && !current.price) {
       openRow(current, newest, point)
-    } else if (current.price) {
-      current.te = barsOfPanel(panel)[0].te
+    } else {
+      // Without rows it may have been answered before anything was traded in it.
+      current.isNeedRequest = true
+      if (current.price?.length) current.te = barsOfPanel(panel)[0].te
       foldTick(current, current.priceOffset ?? 0, point)
     }
     // There a bar comes whole, and the next one may follow within the second.
