@@ -135,6 +135,11 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await expect.poll(async () => (await replay()).replayState).toBe(4)
   expect(await chart.store('order')).toMatchObject({ userHoldOrderList: [] })
   await expect.poll(() => page.locator('.sheet .row', { hasText: 'Trades' }).textContent()).toContain('1 / 0.01 lots')
+  await page.evaluate(() => {
+    Object.assign(window, { native: { saveImage: (json: string) => Object.assign(window, { saved: json }) } })
+  })
+  await page.getByText('Save as Image').tap()
+  await page.waitForFunction(() => JSON.parse(Object(window).saved ?? '{}').base64?.length > 10_000)
   await page.locator('.sheet-head').getByLabel('Close').tap()
   await page.locator('.sheet').waitFor({ state: 'detached' })
   await page.locator('.replay-tool').getByLabel('More').tap()

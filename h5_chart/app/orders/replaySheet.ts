@@ -1,4 +1,4 @@
-/** The order sheets work on the account of a replay: when it ends, they close. */
+/** The sheets of a replay work on its chart and its account: when it ends, they close. */
 import { type Ref, watch } from 'vue'
 import { useReplayStore } from '../stores/replay'
 

@@ -17,7 +17,7 @@ const colours = {
 }
 
 /** The settings name the pictures of the brand by their paths on the image host. */
-const addressOf = (path: string) => (path.startsWith('/') ? (pageSettings.imageHost || env.tlApi) + path : path)
+export const addressOf = (path: string) => (path.startsWith('/') ? (pageSettings.imageHost || env.tlApi) + path : path)
 
 /** An image that doesn't load is left out of the picture. */
 function loadImage(path: string): Promise<HTMLImageElement | undefined> {

@@ -22,7 +22,7 @@ async function paintChart(): Promise<HTMLCanvasElement> {
 }
 
 /** Without a host around the page, it goes to the browser's downloads. */
-function save(base64: string): void {
+export function saveImage(base64: string): void {
   if (env.mode !== 'dev') callNative('saveImage', { base64 })
   else Object.assign(document.createElement('a'), { href: base64, download: 'screenshot.png' }).click()
 }
@@ -31,7 +31,7 @@ async function screenshots(): Promise<void> {
   await showToast({ type: 'loading', message: t('chart.imgGenerate'), duration: 0, forbidClick: true })
   try {
     const picture = await sharePicture(await paintChart())
-    save(picture.toDataURL('image/png'))
+    saveImage(picture.toDataURL('image/png'))
   } catch (error) {
     console.error(error)
     closeToast(true)
