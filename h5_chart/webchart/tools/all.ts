@@ -42,6 +42,7 @@ export { createdEditText, removeEditText } from './textEditor'
 export { volumn_distribution_chart } from './volume_profile'
 export * from './zoomIn'
 
+import './anchored_vwap'
 import './annotation_callout'
 import './annotation_comment'
 import './annotation_price_label'

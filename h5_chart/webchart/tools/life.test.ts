@@ -113,8 +113,11 @@ function place(type: number): DrawObj {
   return drawings()[0]
 }
 
-/** The point that goes with the body, where another one stays. */
-const bodyPoints: Readonly<Record<number, number>> = { [webChart_ToolType.CALLOUT]: 1 }
+/** The point that goes with the body, where another one stays, or that alone can be moved. */
+const bodyPoints: Readonly<Record<number, number>> = {
+  [webChart_ToolType.CALLOUT]: 1,
+  [webChart_ToolType.ANCHORED_VWAP]: 0,
+}
 
 function findPlace(isRight: (x: number, y: number) => boolean): Point {
   for (let y = 30; y < 260; y += 4) {

@@ -8,15 +8,13 @@ import { barsOfPanel } from '../bars/barStore'
 import { isDrawObjVisible } from '../objects/drawObj'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { calcPoc, calcPocHandle } from '../objects/valueArea'
-import { changeOnePoint } from '../paint/dragStep'
 import { drawingArea, plotArea } from '../paint/geometry'
-import { type HitSegment, recordHits } from '../paint/hit'
+import { recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { extremesOf, getPoint } from '../profiles/barSpans'
 import { ProfileSheet, type ProfileStyle } from '../profiles/histogram'
 import { foldTick } from '../profiles/liveRows'
 import { getFontSize, transFormNum } from '../profiles/volumeTexts'
-import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetObjByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { MinuteTimer } from '../state/minuteTimer'
@@ -28,12 +26,9 @@ import {
   rangeProfileOf,
   volumnDistributionData,
 } from '../state/volumeProfiles'
-import { webChart_DrawObjStatus, webChart_LineType, webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { uprightAt } from './rangeParts'
-import { strokeSegments } from './strokes'
-
-type Context = CanvasRenderingContext2D
+import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './barAnchors'
 
 interface ProfileOptions extends ProfileStyle {
   /** 0: so many rows, 1: rows that are so many points high. */
@@ -51,8 +46,6 @@ interface ProfileOptions extends ProfileStyle {
 }
 
 type Profile = Drawing<ProfileOptions>
-
-const outline = { lineColor: '#5B616E', lineWidth: 1, lineStyle: webChart_LineType.SOLID }
 
 const reachesNewest = ({ spaceBetween, extendRight }: Profile): boolean => spaceBetween || extendRight
 
@@ -153,15 +146,6 @@ function bringUpToDate(drawing: Profile, panel: _PanelParam): RangeProfile | und
   return rangeProfileOf(drawing)
 }
 
-/** An upright line at each anchor, and the way between two. None lies in the future. */
-function drawLineAndPoint(ctx: Context, drawing: Profile, panel: _PanelParam): HitSegment[] {
-  const newest = getXValueByIdx(0, panel)
-  const places = drawing.points.map(({ x, y }) => ({ x: Math.min(x, newest), y }))
-  const uprights = places.map(({ x }) => uprightAt(x, 0, drawingArea(panel).height))
-  strokeSegments(ctx, outline, places.length > 1 ? [...uprights, [places[0], places[1]]] : uprights)
-  return uprights
-}
-
 function paintProfile(sheet: ProfileSheet, drawing: Profile, panel: _PanelParam, entry: RangeProfile): void {
   const { high, low, price, volume, volumeRate, beforeSize = 0, afterSize = 0, midSize } = entry
   const { rightIdx, leftIdx } = Object.assign(entry, spanOf(drawing, panel))
@@ -196,12 +180,7 @@ const tool: DrawTool<ProfileOptions> = {
     recordHits(drawing, [])
     const main = webChart_GetMainPanelByPanel(panel)
     if (!main || !judgmentIsDraw(drawing, main)) return
-    if (drawing.drawFinishStatus && main !== panel) {
-      // The bars are in the main panel. From the next frame on it paints there.
-      Object.assign(drawing, { belong: main.name, belongIndex: undefined })
-      engine.need_refresh = true
-      return
-    }
+    if (leavesForMainPanel(drawing, panel)) return
     const isNew = drawing.status === webChart_DrawObjStatus.new_one
     const isHeld = drawing.status === webChart_DrawObjStatus.edit_ing
     const entry = isNew || isHeld ? rangeProfileOf(drawing) : bringUpToDate(drawing, panel)
@@ -218,20 +197,11 @@ const tool: DrawTool<ProfileOptions> = {
 
   /** Only an anchor can be moved. What is known of the old range goes, and the new one is asked for once the finger lifts. */
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
-    const held = drawing.points[Number(drawing.edit_status)]
-    if (held && (xOffset || yOffset)) {
-      changeOnePoint(held, panel, xOffset, yOffset, 'change')
-      held.x = Math.min(held.x, getXValueByIdx(0, panel))
-      dropProfile(drawing)
-    }
+    if (dragAnchor(drawing, panel, xOffset, yOffset)) dropProfile(drawing)
     tool.draw(ctx, drawing, panel)
   },
 
-  /** A place right of the newest bar means that bar. */
-  drawFinish({ points }, panel) {
-    const newest = getXValueByIdx(0, panel) + panel.x
-    for (const point of points) point.x = Math.min(point.x, newest)
-  },
+  drawFinish: keepOutOfFuture,
 
   reCalc(drawing, panel) {
     const isKnown = rangeProfileOf(drawing) !== undefined

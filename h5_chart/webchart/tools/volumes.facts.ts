@@ -6,7 +6,9 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 function newestValueTag(drawing: DrawObj, panel: _PanelParam): AxisTag[] | undefined {
   const newest: number | undefined = drawing.dataRemember?.data?.res?.at(-1)
-  if (!drawing.showPriceLabel || newest === undefined) return undefined
+  // An anchor later than all that the time axis shows, as in a replay, has no place: the value is that of an earlier paint.
+  const isPainted = Number.isFinite(drawing.points[0].x)
+  if (!drawing.showPriceLabel || newest === undefined || !isPainted) return undefined
   return [{ y: getYaxisValue(newest, panel), fillColor: drawing.lineColor }]
 }
 

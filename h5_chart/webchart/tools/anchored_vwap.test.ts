@@ -1,0 +1,132 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { getYaxisValue } from '../axes/priceScale'
+import { getXValueByIdx } from '../axes/viewport'
+import { webchart_history_center } from '../history/log'
+import { getMouseInDrawObj } from '../objects/hitTest'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_SetCurrentToolType } from '../panels/currentTool'
+import '../panels/undoObjects'
+import { webChart_refresh_now } from '../render/frameLoop'
+import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
+import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
+import { factsOf } from '../state/toolFacts'
+import { startChartPage } from '../testing/chartPage'
+import { tapAt, touchAt } from '../testing/fingers'
+import { clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import './all'
+
+let panel: _PanelParam
+let bars: KLinePoint[]
+
+beforeAll(() => {
+  startChartPage()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+beforeEach(() => {
+  panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  bars = makeBars(300).map((bar, i) => ({ ...bar, v: i % 4 === 0 ? 0 : 1 + (i % 7) }))
+  panelPointsMap.main = bars
+  webChart_refresh_now(panel)
+})
+afterEach(() => {
+  clearCharts()
+  webchart_history_center.cleanAll()
+  Object.assign(engine, { _curDrawingObj: null, _prevClickedDrawObjName: null, _prev_selected_drawobj: null })
+})
+
+const xOf = (index: number) => getXValueByIdx(index, panel)
+
+function place(index: number): DrawObj {
+  webChart_SetCurrentToolType(T.ANCHORED_VWAP)
+  tapAt(panel.x + xOf(index), 150)
+  webChart_refresh_now(panel)
+  return _drawObjArray.filter(({ type }) => type < 200)[0]
+}
+
+/** Average and deviation of the newest bar by their definitions. */
+function expected(anchor: number) {
+  const averages: number[] = []
+  let [sum, weight] = [0, 0]
+  for (const { h, l, c, v } of bars.slice(0, anchor + 1).reverse()) {
+    sum += ((h + l + c) / 3) * (v || 1)
+    weight += v || 1
+    averages.push(sum / weight)
+  }
+  const mean = averages.reduce((total, value) => total + value) / averages.length
+  const squares = averages.reduce((total, value) => total + (value - mean) ** 2, 0)
+  return { average: averages[anchor], deviation: Math.sqrt(squares / averages.length) }
+}
+
+type Leg = [{ x: number; y: number }, { x: number; y: number }]
+/** Where each painted line ends at the newest bar. */
+const endsOf = ({ assistSelect }: DrawObj) =>
+  (assistSelect as Leg[]).filter(([, to]) => Math.abs(to.x - xOf(0)) < 0.01).map(([, { y }]) => y)
+
+function expectEnds(drawing: DrawObj, prices: readonly number[]): void {
+  const ends = endsOf(drawing)
+  expect(ends).toHaveLength(prices.length)
+  prices.forEach((price, i) => {
+    expect(ends[i]).toBeCloseTo(getYaxisValue(price, panel), 3)
+  })
+}
+
+test('the average and its bands follow each tick, each new bar and each setting', () => {
+  const drawing = place(20)
+  const [anchorBar] = bars.slice(20)
+  const expectStandard = (anchor: number) => {
+    const { average, deviation } = expected(anchor)
+    expectEnds(drawing, [average, average + 1.68 * deviation, average - 1.68 * deviation])
+    expect(factsOf(drawing).priceTags?.(drawing, panel)?.[0].y).toBeCloseTo(getYaxisValue(average, panel), 3)
+  }
+  expectStandard(20)
+  expect(drawing.points[0].yPrice).toBeCloseTo((anchorBar.h + anchorBar.l + anchorBar.c) / 3)
+
+  bars[0] = { ...bars[0], c: bars[0].h, v: 90 }
+  webChart_refresh_now(panel)
+  expectStandard(20)
+  bars.unshift({ ...bars[0], t: bars[0].te, te: 2 * bars[0].te - bars[0].t, v: 3 })
+  webChart_refresh_now(panel)
+  expectStandard(21)
+
+  Object.assign(drawing, { calcMode: 'Percentage', bands0: false, bands1: true, bands1Multiple: '0.5' })
+  drawing.lineList[1][1].selected = false
+  webChart_refresh_now(panel)
+  const { average } = expected(21)
+  expectEnds(drawing, [average, average * 1.005])
+})
+
+test('its anchor alone moves, never into the future, and waits for a bar that is not loaded', () => {
+  const drawing = place(-2)
+  expect(drawing.points[0].t).toBe(bars[0].t)
+  expect(drawing.dataRemember.data.res).toEqual([expect.closeTo(expected(0).average)])
+
+  const { x, y } = drawing.points[0]
+  const finger = touchAt(panel.x + x, panel.y + y)
+  finger.moveTo(panel.x + xOf(5), panel.y + y)
+  finger.moveTo(panel.x + xOf(10), panel.y + y)
+  finger.lift()
+  webChart_refresh_now(panel)
+  expect(drawing.points[0].t).toBe(bars[10].t)
+  const { average } = expected(10)
+  expect(drawing.dataRemember.data.res[0]).toBeCloseTo(average)
+
+  const anchorTime = drawing.points[0].t
+  for (const loaded of [bars.slice(50), bars.slice(0, 5)]) {
+    panelPointsMap.main = loaded
+    webChart_refresh_now(panel)
+    expect([drawing.points[0].t, endsOf(drawing)]).toEqual([anchorTime, []])
+    expect(factsOf(drawing).priceTags?.(drawing, panel)).toBeUndefined()
+  }
+})
+
+test('the eraser takes it between the first bands, also when their lines are off', () => {
+  const drawing = place(20)
+  Object.assign(drawing, { calcMode: 'Percentage', bands0: false, bands0Multiple: 5 })
+  webChart_refresh_now(panel)
+  const y = getYaxisValue(expected(20).average * 1.025, panel)
+  const takes = (index: number) => getMouseInDrawObj(xOf(index), y, panel) === drawing
+  expect([takes(3), takes(25)]).toEqual([true, false])
+  drawing.tendency.showBg = false
+  expect(takes(3)).toBe(false)
+})
