@@ -97,3 +97,32 @@ test('the bars show their footprints, which follow the ticks and the settings', 
   await chart.close()
   await standin.close()
 })
+
+test('volume deltas are known for every bar, and their sum goes on from bar to bar', async () => {
+  const standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+  const chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  await chart.page.waitForFunction(() => 'index_profiles_delta' in window)
+  const name = await chart.page.evaluate((): string => {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType } = Object(window)
+    const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_CVD)
+    webChart_NewIndexType(indicator, webChartPanelArray[0])
+    return indicator.name
+  })
+  const sums = () =>
+    chart.page.evaluate(
+      (name): { o?: number; c?: number }[] =>
+        Object(window).volumnDistributionData[name].cvdMap.map(({ o, c }: { o?: number; c?: number }) => ({ o, c })),
+      name,
+    )
+  await expect.poll(async () => (await sums()).filter(({ c }) => c === undefined).length, { timeout: 15_000 }).toBe(0)
+  const bars = await sums()
+  const restarts = bars.slice(1, -1).filter(({ o }, i) => o !== bars[i + 2].c)
+  expect(restarts, 'one a week').toEqual(restarts.map(() => expect.objectContaining({ o: 0 })))
+  expect(restarts.length).toBeGreaterThan(2)
+  expect(restarts.length).toBeLessThan(7)
+  expect(standin.refusals).toEqual([])
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  await standin.close()
+})

@@ -56,6 +56,8 @@ test('profiles, deltas and footprints of the same bars agree with the bars', asy
     footprints.map(({ inV, outV }: { inV: number; outV: number }) => inV - outV),
   )
   expect(cvdDelta[0].c).toBe(cvdDelta[1].c + delta[0].c)
+  const alone = await ask('POST /quotes/volKLine/vol', { ...perBar, ...kind, timeQuantum: inMs.slice(0, 1) })
+  expect(alone.cvdDelta).toEqual([cvdDelta[0]])
 
   const times = {
     ...chart,

@@ -86,9 +86,9 @@ const perBar = {
 const partsOfBar = 60
 
 /** How buys less sells went on within a bar, from 0. */
-function deltaOf(symbol: MarketSymbol, [start, end]: Pair, now: number) {
+function deltaOf(symbol: MarketSymbol, [start, end]: Pair, now: number, parts = partsOfBar) {
   const delta = { t: seconds(start), te: seconds(end), o: 0, h: 0, l: 0, c: 0 }
-  for (const { bar } of barsWithin(symbol, start, end, now, partsOfBar)) {
+  for (const { bar } of barsWithin(symbol, start, end, now, parts)) {
     const { buys, sells } = sidesOf(bar)
     delta.c += buys - sells
     delta.h = Math.max(delta.h, delta.c)
@@ -106,7 +106,9 @@ function cumulated(symbol: MarketSymbol, deltas: readonly ReturnType<typeof delt
     .map((delta) => {
       const time = delta.t * 1000
       const start = pageOf(symbol, { period: anchor, direction: 'older', time, size: 1, now })[0]?.slot.start ?? time
-      if (start !== begin) sum = start < time ? deltaOf(symbol, [start, time], now).c : 0
+      // The bars before are cut up as finely as this one: asked for alone, it has the same sum as among others.
+      const parts = (partsOfBar * (time - start)) / (delta.te * 1000 - time)
+      if (start !== begin) sum = start < time ? deltaOf(symbol, [start, time], now, parts).c : 0
       begin = start
       const [o, h, l, c] = [delta.o, delta.h, delta.l, delta.c].map((value) => value + sum)
       sum = c

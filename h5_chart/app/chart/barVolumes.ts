@@ -4,13 +4,13 @@ import {
   type DeltaBar,
   type DeltaRequest,
   type DeltaSlot,
+  deltaProfileOf,
   type FootprintBar,
   type FootprintRequest,
   footprintData,
   type PointState,
   pointState,
   type TimePair,
-  volumnDistributionData,
   webChart_refresh_now,
 } from '../../webchart/engine'
 import { isCancelled } from '../net/client'
@@ -42,10 +42,7 @@ const finished = <Bar extends AnsweredTimes>(bar: Bar) => ({
 export function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCaller): void {
   const { drawObj, panelParam, params } = request
   const { exType, symbolId: symbol } = symbolOf(panelParam)
-  const entryOf = () => {
-    const entry = volumnDistributionData[drawObj.name]
-    return entry && 'deltaMap' in entry ? entry : undefined
-  }
+  const entryOf = () => deltaProfileOf(drawObj)
   const chart = shownChart(panelParam, () => entryOf()?.key)
   const startLoading = (slots: readonly DeltaSlot[]) =>
     slots.map((slot): TimePair => {

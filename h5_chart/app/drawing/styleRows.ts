@@ -27,7 +27,13 @@ export type Control = {
   /** Letters that are on or off: bold, italic, underlined. */
   | { readonly kind: 'letter'; readonly letter: 'B' | 'I' | 'U' }
   /** A number as it was typed, cleaned at each keystroke. */
-  | { readonly kind: 'text'; readonly clean: (text: string) => string; readonly unit?: string }
+  | {
+      readonly kind: 'text'
+      readonly clean: (text: string) => string
+      /** What is kept when the field is left; without it, one that holds no number takes its value back. */
+      readonly settle?: (text: string) => string
+      readonly unit?: string
+    }
   /** A whole number; an emptied field takes its value back. */
   | { readonly kind: 'number'; readonly min: number; readonly max: number; readonly unit?: string }
 )

@@ -5,6 +5,7 @@
 import type { IndexOptionEntry } from '../../webchart/engine'
 import type { StyleGroup } from '../drawing/styleRows'
 import { profilesVWAP } from './panels/averages'
+import { profilesDelta } from './panels/delta'
 import { profilesAAVP, profilesTPO } from './panels/profiles'
 
 export type SettingsTab = 'option' | 'styleList' | 'horizontals'
@@ -14,7 +15,12 @@ export type IndicatorPanel = {
   readonly [tab in SettingsTab]?: (settings: IndexOptionEntry, decimals: number) => readonly StyleGroup[]
 }
 
-const panels: Readonly<Record<string, IndicatorPanel | undefined>> = { profilesAAVP, profilesTPO, profilesVWAP }
+const panels: Readonly<Record<string, IndicatorPanel | undefined>> = {
+  profilesAAVP,
+  profilesTPO,
+  profilesDelta,
+  profilesVWAP,
+}
 
 export const indicatorPanelOf = ({ componentName = '' }: IndexOptionEntry): IndicatorPanel | undefined =>
   panels[componentName]

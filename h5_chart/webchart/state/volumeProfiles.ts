@@ -142,6 +142,11 @@ export function rangeListOf({ name }: { readonly name: string }): RangeListProfi
   return entry && 'timeDataList' in entry ? entry : undefined
 }
 
+export function deltaProfileOf({ name }: { readonly name: string }): DeltaProfile | undefined {
+  const entry = volumnDistributionData[name]
+  return entry && 'deltaMap' in entry ? entry : undefined
+}
+
 export function marketProfileOf({ name }: { readonly name: string }): MarketProfile | undefined {
   const entry = volumnDistributionData[name]
   return entry && 'tRdata' in entry ? entry : undefined

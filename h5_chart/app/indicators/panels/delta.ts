@@ -1,0 +1,64 @@
+/** The settings of the volume delta and the cumulative one: their candles and their levels. */
+import { colour, dashes, group, row, select, ticked, width } from '../../drawing/styleRows'
+import { t } from '../../locales/translator'
+import { cleanLevel, settleLevel } from '../figures'
+import type { IndicatorPanel } from '../indicatorPanels'
+
+const anchorPeriods = [
+  ['M1', 'chart.mouch_minu'],
+  ['H1', 'chart.mouch_hour'],
+  ['D1', 'chart.shortday'],
+  ['W1', 'chart.mouch_week'],
+  ['MN1', 'chart.mouch_month'],
+] as const
+
+export const profilesDelta: IndicatorPanel = {
+  option: ({ name }) => [
+    group(
+      t('chart.inputs'),
+      // The other one isn't summed up.
+      ...(name === 'CVD'
+        ? [
+            row(
+              t('chart.anchor_period'),
+              select(
+                'anchorPeriod',
+                anchorPeriods.map(([value, label]) => ({ value, label: t(label, { x: 1 }) })),
+              ),
+            ),
+          ]
+        : []),
+      ticked('volumeDelta', 'Volume Delta'),
+    ),
+    group(
+      t('chart.style'),
+      row(t('chart.mainColorUpper'), colour('bodyColorRice')),
+      row(t('chart.mainColorDown'), colour('bodyColorFail')),
+      row(t('chart.mainLineUpper'), colour('lineColorRice')),
+      row(t('chart.mainLineDown'), colour('lineColorFail')),
+      row(t('chart.borderColorUpper'), colour('borderColorRice')),
+      row(t('chart.borderColorDown'), colour('borderColorFail')),
+    ),
+  ],
+  horizontals: ({ horizontals }, decimals) => [
+    group(
+      t('chart.horizontalPosition'),
+      ...(horizontals ?? []).map(({ label }, i) => {
+        const path = `horizontals.${i}`
+        return ticked(
+          `${path}.show`,
+          t(label ?? ''),
+          colour(`${path}.lineColor`),
+          width(`${path}.lineWidth`),
+          dashes(`${path}.lineStyle`),
+          {
+            kind: 'text',
+            path: `${path}.value`,
+            clean: (text) => cleanLevel(text, decimals),
+            settle: (text) => settleLevel(text, decimals),
+          },
+        )
+      }),
+    ),
+  ],
+}
