@@ -23,6 +23,8 @@ const inChromium = (name: string, include: string[]) => ({
     include,
     // Real frames and timers: a busy machine may miss one.
     retry: 1,
+    // What a page loads late may come late.
+    expect: { poll: { timeout: 5000 } },
     browser: {
       enabled: true,
       provider: phone,

@@ -5,7 +5,15 @@
 import type { DialogOptions } from 'vant/es/dialog'
 import type { ToastOptions } from 'vant/es/toast'
 
-export const loadKit = () => import('./kitParts')
+let kit: Promise<typeof import('./kitParts')> | undefined
+/** One promise for all: of several calls that wait for the kit, each is answered in its turn. A failed load is tried again. */
+export function loadKit(): NonNullable<typeof kit> {
+  kit ??= import('./kitParts').catch((error) => {
+    kit = undefined
+    throw error
+  })
+  return kit
+}
 
 export const showToast = async (options: string | ToastOptions) => (await loadKit()).showToast(options)
 export const closeToast = async (all: boolean) => (await loadKit()).closeToast(all)
