@@ -1,0 +1,48 @@
+/** What an average since a bar long ago costs: when it is worked out anew, and at each tick. */
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { countMergedPage } from '../h5_chart/webchart/bars/barStore'
+import { drawTools } from '../h5_chart/webchart/objects/dispatch'
+import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
+import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
+import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
+import { panelPointsMap } from '../h5_chart/webchart/state/engine'
+import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
+import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
+import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
+import '../h5_chart/webchart/tools/anchored_vwap'
+import { fastestTime } from './measure'
+
+beforeAll(() => {
+  startChartPage(390)
+})
+afterEach(clearCharts)
+
+test('an anchored VWAP with bands over 10,000 bars', () => {
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  const bars = unquietBars(10_000)
+  panelPointsMap.main = bars
+  webChart_RedrawPanel(panel)
+  const drawing = createNewDrawingObj(T.ANCHORED_VWAP, panel)
+  Object.assign(drawing, { points: [{ x: 0, y: 0, t: bars[9999].t }], status: 0 })
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const timeOf = (change: () => void) =>
+    fastestTime(
+      () => panel,
+      () => {
+        for (let i = 0; i < 50; i++) {
+          change()
+          drawTools(ctx, drawing, panel)
+        }
+      },
+    ) / 50
+  const anew = timeOf(() => countMergedPage(bars))
+  const tick = timeOf(() => {
+    bars[0] = { ...bars[0], v: bars[0].v + 1 }
+  })
+  expect(drawing.dataRemember.data.res).toHaveLength(1)
+  console.info(
+    `Anchored VWAP over 10,000 bars: ${anew.toFixed(2)} ms (at most 10), a tick ${tick.toFixed(3)} ms (at most 0.1)`,
+  )
+  expect(anew).toBeLessThan(10)
+  expect(tick).toBeLessThan(0.1)
+})
