@@ -31,6 +31,7 @@ afterEach(async () => {
 afterAll(() => browser.close())
 
 interface ReplayFacts {
+  replayUserSetting: { reviewId: number }
   replayState: number
   startTime: number
 }
@@ -150,4 +151,28 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
 
   await tool('Exit Replay Mode').tap()
   await expect.poll(liveChart).toEqual(before)
+})
+
+test('a replay is saved, and taken up again where it was', async () => {
+  const { page } = chart
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  const openArchive = async () => {
+    await page.locator('.replay-tool').getByLabel('More').tap()
+    await page.locator('.option', { hasText: 'Save' }).tap()
+  }
+  await page.getByLabel('Start Replay').tap()
+  await page.getByLabel('Pause Replay').waitFor()
+  await openArchive()
+  expect((await replay()).replayState).toBe(3)
+  await page.getByText('Save Now').tap()
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  const [[saved]] = await chart.bars()
+  const { reviewId } = (await replay()).replayUserSetting
+  await openArchive()
+  await page.getByText('Open Chart').tap()
+  await page.locator('.van-dialog__confirm').tap()
+  await expect.poll(async () => (await replay()).replayUserSetting.reviewId).toBeGreaterThan(reviewId)
+  expect((await replay()).replayState).toBe(3)
+  expect((await chart.bars())[0][0]).toBe(saved)
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { earliestStart, progressAt, randomStart, rangeOfPeriod } from './times'
+import { earliestStart, progressAt, quickStart, randomStart, rangeOfPeriod } from './times'
 
 const day = 86_400_000
 const now = Date.UTC(2026, 0, 1)
@@ -32,4 +32,11 @@ test('progress is whole percent within the range', () => {
   expect([progressAt(5, 10, 20), progressAt(17.95, 10, 20), progressAt(30, 10, 20), progressAt(10, 10, 10)]).toEqual([
     0, 79, 100, 0,
   ])
+})
+
+test('a quick range begins whole months ago, but not before the first bar', () => {
+  const time = Date.UTC(2026, 4, 31, 12)
+  const since = (firstTime: number) => ({ period: 'H1', firstTime, lastTime: time })
+  expect(quickStart(since(0), time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
+  expect(quickStart(since(time - day), time, 60)).toBe(time - day)
 })
