@@ -83,6 +83,18 @@ test.each([
   expect(showToast).not.toHaveBeenCalled()
 })
 
+test('settings that a saved chart has lost count as the usual ones', () => {
+  panelPointsMap.A = flatBars(6)
+  add(T.INDEX_CANDLE)
+  const usual = marks()
+  add(T.INDEX_CANDLE, { quality: 'high', checkHistory: 'true', formType: 'all' })
+  expect(marks()).toEqual(usual)
+  // No bar is a hit only because its limits aren't known.
+  panelPointsMap.A = makeBars(300, newest)
+  add(T.INDEX_CANDLE_DOJI, { quality: 7 })
+  expect(marks()).toEqual([])
+})
+
 test('a live bar is judged once, when it is complete, and each hit is announced', () => {
   panelPointsMap.A = flatBars(6)
   add(T.INDEX_CANDLE, { checkHistory: false, formType: [T.INDEX_CANDLE_GAP, T.INDEX_CANDLE_DOJI] })

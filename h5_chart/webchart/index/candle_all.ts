@@ -7,7 +7,7 @@ import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { getElementsFrom } from '../bars/barStore'
 import { emptyRange, widenRange } from '../bars/valueRange'
-import { getStyleFromIndexObj, getValueFromIndexObj } from '../objects/indicatorOptions'
+import { getStyleFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
 import { engine, indexDataMap } from '../state/engine'
@@ -17,7 +17,7 @@ import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { hideIntroduce, showIntroduce } from './candleIntroduction'
 import { barsToJudge, type CandleHit, candleHits, getCandleObj } from './candlePatterns'
-import { webchart_commonNewCreateChartIndexDialog } from './patternPoints'
+import { patternSettings, webchart_commonNewCreateChartIndexDialog } from './patternPoints'
 import { barsToCompute } from './series'
 
 interface CandlePatternMark extends CandleHit {
@@ -32,15 +32,9 @@ interface MarkPlace extends Point {
   readonly indexType: number
 }
 
-interface Settings {
-  quality: number
-  checkHistory: boolean
-  formType: readonly number[]
-}
-
 /** `bars` from the judged one, which has the index `x`, into the past. */
 function marksOf(obj: DrawObj, bars: readonly KLinePoint[], x: number): CandlePatternMark[] {
-  const { formType = [obj.type], quality = 1 } = getValueFromIndexObj<Settings>(obj)
+  const { formType, quality } = patternSettings(obj)
   return candleHits(bars, formType, quality).map((hit, k) => ({ ...hit, x, y: bars[0].h, index: k + 1 }))
 }
 
@@ -55,7 +49,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
   calc(obj, firstIndex, width) {
     const { begin, bars } = barsToCompute(obj, firstIndex, width)
     const newest = bars[0]?.te <= Date.now() ? 0 : 1
-    const oldest = getValueFromIndexObj<Settings>(obj).checkHistory ? bars.length - 2 : newest
+    const oldest = patternSettings(obj).checkHistory ? bars.length - 2 : newest
     const array: CandlePatternMark[] = []
     for (let i = oldest; i >= newest; i--) array.push(...marksOf(obj, bars.slice(i, i + barsToJudge), begin + i))
     indexDataMap[obj.name] = {

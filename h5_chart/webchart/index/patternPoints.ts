@@ -1,11 +1,33 @@
-/** What chart patterns share on live bars: their newest swings, and the notice that a new pattern has been found. */
+/** What all patterns share: how strictly and where they are sought, their newest swings, and the notice of a new one. */
+import { getValueFromIndexObjByString } from '../objects/indicatorOptions'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { DrawObj } from '../state/records'
 import { type IndexNewDataType, indexNewDataType } from '../vocabulary/enumerations'
+import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webchart_getChartLangStr } from '../vocabulary/symbolTexts'
 import { renewZigZag, type ZigZagPoint } from './zigzag'
+
+interface PatternSettings {
+  /** 0 takes the most patterns, 2 only the clearest. */
+  readonly quality: number
+  readonly checkHistory: boolean
+  /** The kinds that are sought. */
+  readonly formType: readonly number[]
+}
+
+/** A saved chart may have lost a setting, or hold what nobody can choose: then the usual one counts. */
+export function patternSettings(obj: DrawObj): PatternSettings {
+  const { quality, checkHistory, formType } = getValueFromIndexObjByString(obj)
+  const usual = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[obj.type] }).formType
+  const chosen = [formType, usual].find(Array.isArray) ?? [obj.type]
+  return {
+    quality: [0, 1, 2].find((grade) => String(grade) === String(quality)) ?? 1,
+    checkHistory: !['false', '0'].includes(String(checkHistory)),
+    formType: chosen.map(Number),
+  }
+}
 
 /**
  * Brings the swings of a pattern up to date: `calcZigPointList`, from which the newest swing is worked out, and

@@ -10,7 +10,11 @@ import type { IndexModule } from '../../objects/kinds'
 import { indexDataMap } from '../../state/engine'
 import type { _PanelParam, DrawObj, Point, TopLeftTextItem } from '../../state/records'
 import { indexNewDataType } from '../../vocabulary/enumerations'
-import { webchart_commonGetNewPointCalcList, webchart_commonNewCreateChartIndexDialog } from '../patternPoints'
+import {
+  patternSettings,
+  webchart_commonGetNewPointCalcList,
+  webchart_commonNewCreateChartIndexDialog,
+} from '../patternPoints'
 import { barsToCompute } from '../series'
 import { calcZigZag, webchart_zigzag_calcNewPoint_count, type ZigZagOptions, type ZigZagPoint } from '../zigzag'
 import { isOnFigures, type PatternFigure, paintFigures } from './figure'
@@ -46,12 +50,6 @@ export interface ChartPattern {
   figure(places: readonly Point[], type: number): PatternFigure | undefined
 }
 
-interface Settings extends ZigZagOptions {
-  /** 0 takes the most patterns, 2 only the clearest. */
-  quality: number
-  checkHistory: boolean
-}
-
 /** Every new bar moves all places by one, so nobody may share them. */
 const copiesOf = (points: readonly ZigZagPoint[]): ZigZagPoint[] => points.map((point) => ({ ...point }))
 const withOwnPoints = (finds: readonly ChartPatternMatch[]): ChartPatternMatch[] =>
@@ -79,7 +77,7 @@ export function placesInView(obj: DrawObj, panel: _PanelParam): Point[][] {
 
 /** The title, and which swings of the price are seen. */
 export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
-  const { depth, deviation, backstep } = getValueFromIndexObj<Settings>(obj)
+  const { depth, deviation, backstep } = getValueFromIndexObj<ZigZagOptions>(obj)
   return [{ text: `${title}(${depth},${deviation},${backstep})`, color: '' }]
 }
 
@@ -89,7 +87,7 @@ export function chartPattern(kind: ChartPattern): IndexModule {
   return {
     calc(obj, firstIndex, width) {
       const { begin, bars } = barsToCompute(obj, firstIndex, width)
-      const { quality = 1, checkHistory = true } = getValueFromIndexObj<Settings>(obj)
+      const { quality, checkHistory } = patternSettings(obj)
       const swings = calcZigZag(obj, bars, begin)
       const newest = swings.slice(0, kind.swingCount)
       const data = {
@@ -116,8 +114,7 @@ export function chartPattern(kind: ChartPattern): IndexModule {
       if (data.begin) return
       const { forbid, list } = webchart_commonGetNewPointCalcList(obj, type)
       if (forbid) return
-      const { quality = 1 } = getValueFromIndexObj<Settings>(obj)
-      const found = kind.find(list, quality, obj, true)
+      const found = kind.find(list, patternSettings(obj).quality, obj, true)
       if (found.length === 0) return
       const { points, isNew } = kind.merge(data.points, withOwnPoints(found))
       data.points = points

@@ -1,12 +1,12 @@
 /** All chart patterns as one indicator. Each chosen kind works by itself, on a record that nobody else knows. */
 import { _webchart_obj_copy } from '../../objects/drawObj'
 import { guarded } from '../../objects/guard'
-import { getValueFromIndexObj } from '../../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import { indexDataMap, objSelAssistMap } from '../../state/engine'
 import type { DrawObj } from '../../state/records'
 import { webChart_IndexOptionsDefault } from '../../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
+import { patternSettings } from '../patternPoints'
 import { barsToCompute } from '../series'
 import { patternLegend } from './chartPattern'
 
@@ -31,8 +31,7 @@ function during<Result>(what: string, work: () => Result): Result {
 
 function createTypes(obj: DrawObj, firstIndex: number, width: number): void {
   const defaults = webChart_IndexOptionsDefault()
-  const { formType = [] } = getValueFromIndexObj<{ formType: readonly number[] }>(obj)
-  for (const type of formType) {
+  for (const type of patternSettings(obj).formType) {
     const objInstance = type === obj.type ? undefined : indexModules.find(type)
     if (!objInstance) throw new Error(`There is no chart pattern ${type}`)
     // Its notices name the kind.

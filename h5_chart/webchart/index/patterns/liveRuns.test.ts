@@ -97,3 +97,19 @@ test('all kinds share one indicator, announce themselves by name, and leave noth
   expect(Object.keys(indexDataMap).length).toBe(others)
   expect(Object.keys(objSelAssistMap).filter((name) => name.startsWith('tool_all_chart_style_'))).toEqual([])
 })
+
+test('settings that a saved chart has lost keep no kind from being found', () => {
+  const obj = addPattern(T.INDEX_CHART_ALL_STYLE, 90, 120, 100, 130, 115, 130, 113, 105)
+  const found = () => {
+    indexModules.find(obj.type)?.calc?.(obj, 0, 1170)
+    const kinds: Record<number, { typeIndexObj: DrawObj }> = indexDataMap[obj.name].formTypeMap
+    return Object.entries(kinds).map(([type, { typeIndexObj }]) => [type, lengths(typeIndexObj)])
+  }
+  const usual = found()
+  expect(usual).toHaveLength(18)
+  const [formType] = obj.strandOption.option.splice(0, 1)
+  for (const option of obj.strandOption.option) if (option.name === 'quality') option.value = 'high'
+  expect(found()).toEqual(usual)
+  obj.strandOption.option.push({ ...formType, value: ['903'] })
+  expect(found()).toEqual(usual.filter(([type]) => type === '903'))
+})
