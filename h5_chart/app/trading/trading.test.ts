@@ -100,6 +100,83 @@ test('a buy begins with the loss of the spread, and the account, the chart and t
   expect(chart_order_review_list.at(-1)).toMatchObject({ orderId: 10_001, profit: 9980 })
 })
 
+/** Worked out by hand: 100,000 of own money, a leverage of 100, and a commission of 3.50 for each lot. */
+test.each<[string, Stock, number, { lots: number; from: [sell: number, buy: number]; to: [number, number] }, object]>([
+  [
+    'a currency pair takes margin by its units',
+    { calculation: 4, digits: 3, contractSize: lot, profit2DepositRate: 0.0065 },
+    buy,
+    { lots: 0.3, from: [150, 150.002], to: [150.505, 150.507] },
+    { estimate: [300, 195, 100], order: [300, -1.05, 98.09, 97.04], balance: 100_097.04 },
+  ],
+  [
+    'shares on credit take a part of their value',
+    { calculation: 1, digits: 2, contractSize: 100, volumeStep: 0.1, market: { initSell: 2, maintenanceSell: 0.5 } },
+    sell,
+    { lots: 1, from: [187.33, 187.35], to: [185.1, 185.12] },
+    { estimate: [374.66, 18_733, 266.9], order: [93.665, -3.5, 221, 217.5], balance: 100_217.5 },
+  ],
+  [
+    'shares that are paid in full take their value',
+    {
+      ...{ calculation: 0, digits: 2, contractSize: 1, volumeStep: 1 },
+      ...{ profit2DepositRate: 1.25, margin2DepositRate: 1.25, commissions2DepositRate: 0.002 },
+    },
+    buy,
+    { lots: 50, from: [12.34, 12.36], to: [11.99, 12.01] },
+    { estimate: [618, 772.5, 8090], order: [772.5, -0.35, -23.13, -23.48], balance: 99_976.52 },
+  ],
+  [
+    'an index takes the value of its ticks',
+    {
+      ...{ calculation: 2, digits: 1, contractSize: 10, volumeStep: 0.1, tickPrice: 0.5, tickSize: 0.25 },
+      market: { initBuy: 0.1, maintenanceBuy: 0.05 },
+    },
+    buy,
+    { lots: 2, from: [4500, 4500.2], to: [4510, 4510.2] },
+    { estimate: [18_000.8, 180_008, 11.1], order: [9000.4, -7, 196, 189], balance: 100_189 },
+  ],
+  [
+    'a future takes a fixed margin, and counts ticks',
+    {
+      ...{ calculation: 3, digits: 2, contractSize: 1000, volumeStep: 1, tickPrice: 10, tickSize: 0.01 },
+      ...{ initialMargin: 5000, market: { initSell: 1.1, maintenanceSell: 0 } },
+    },
+    sell,
+    { lots: 3, from: [72.5, 72.52], to: [72.91, 72.93] },
+    { estimate: [16_500, 15_000, 18], order: [15_000, -10.5, -1290, -1300.5], balance: 98_699.5 },
+  ],
+  [
+    'units without leverage, with the least commission and the largest volume',
+    {
+      ...{ calculation: 5, digits: 2, contractSize: 100, maxVolume: 1000, commissions2DepositRate: 0.001 },
+      market: { initBuy: 0.5, maintenanceBuy: 0.25 },
+    },
+    buy,
+    { lots: 1, from: [10, 10.02], to: [10.02, 10.04] },
+    { estimate: [50, 100, 1000], order: [25, -0.01, 0, -0.01], balance: 99_999.99 },
+  ],
+])('%s', async (_, rules, orderType, { lots, from, to }, expected) => {
+  const orders = useOrderStore()
+  useVarietyStore().setReplayStock({ maxVolume: 10_000, ...rules }, false)
+  useReplayStore().updateAccountInfo({ leverage: 100, commissions: 3.5 })
+  const quote = ([sellPrice, buyPrice]: [number, number]) => show({ ...bar(sellPrice), buy: buyPrice })
+  quote(from)
+  const ticketAmount = lots * (rules.contractSize ?? 0)
+  const { margin, orderValue, maxTicket } = await orders.calcMarginByStock({ orderType, ticketAmount })
+  await orders.createdOrder({ orderType, price: from[orderType === buy ? 1 : 0], ticketAmount })
+  expect(account().usedMargin).toBe(held()[0].margin)
+  quote(to)
+  const order = await orders.closeOrder({ orderId: 10_001, ticketAmount })
+  const { balance, ...rest } = account()
+  expect({
+    estimate: [margin, orderValue, maxTicket],
+    order: [order.margin, order.commissions, order.profit, order.totalProfit],
+    balance,
+  }).toEqual(expected)
+  expect(rest).toMatchObject({ netWorth: balance, remainMargin: balance, usedMargin: 0, position: 0 })
+})
+
 test('only the larger side of a symbol takes margin', async () => {
   await open(buy, 1.6)
   await open(sell, 1.2)
