@@ -3,6 +3,7 @@ import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { webchart_history_center } from '../history/log'
 import { getMouseInDrawObj } from '../objects/hitTest'
+import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
 import '../panels/undoObjects'
@@ -14,6 +15,7 @@ import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import '../index/shock_rsi'
 import './all'
 
 let panel: _PanelParam
@@ -118,6 +120,18 @@ test('its anchor alone moves, never into the future, and waits for a bar that is
     expect([drawing.points[0].t, endsOf(drawing)]).toEqual([anchorTime, []])
     expect(factsOf(drawing).priceTags?.(drawing, panel)).toBeUndefined()
   }
+})
+
+test('placed on the panel of an indicator, it goes to the bars', () => {
+  webChart_NewIndexType(createIndicator(T.INDEX_SHOCK_RSI), panel, true, false)
+  webChart_refresh_now(panel)
+  const [below] = panel.child
+  webChart_SetCurrentToolType(T.ANCHORED_VWAP)
+  tapAt(below.x + xOf(20), below.y + 20)
+  const drawing = _drawObjArray.find(({ type }) => type === T.ANCHORED_VWAP)!
+  webChart_refresh_now(panel)
+  expect([drawing.belong, drawing.points[0].t]).toEqual(['main', bars[20].t])
+  expect(endsOf(drawing)).toHaveLength(3)
 })
 
 test('the eraser takes it between the first bands, also when their lines are off', () => {
