@@ -146,3 +146,11 @@ test('the legend writes large values short, with their sign and colour', () => {
   Object.assign(deltaProfileOf(obj)?.deltaMap[1] ?? {}, { h: 1500, l: -2500, c: -12 })
   expect(texts()).toEqual(['Volume Delta', '0.00', `1.50K ${up}`, `-2.50K ${down}`, `-12.00 ${down}`])
 })
+
+test('the bars of a replay, which come without ticks, are asked for at once', () => {
+  const { panel, obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(50, Date.UTC(2024, 0, 10, 12)))
+  panel.isReplay = true
+  answer(obj)
+  tick(obj, ADD, 0)
+  expect(asked.at(-1)?.params.timeRanges.map(({ t }) => t)).toEqual([panelPointsMap.main[0].t])
+})

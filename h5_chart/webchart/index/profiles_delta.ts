@@ -82,8 +82,12 @@ export const index_profiles_delta: IndexModule = {
   },
 
   calcNewData(obj, kind, { point }) {
-    foldIntoDelta(obj, kind, point)
-    indexDataMap[obj.name].end = panelPointsMap[obj.belong ?? '']?.length
+    const panel = webChart_GetPanelParamByName(obj.belong)
+    const bars = panelPointsMap[obj.belong ?? '']
+    // There a bar comes whole, without the ticks that it is made of.
+    if (panel?.isReplay && deltaSeriesOf(obj).length > 0) updateDelta(obj, panel, bars)
+    else foldIntoDelta(obj, kind, point)
+    indexDataMap[obj.name].end = bars?.length
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {

@@ -108,3 +108,12 @@ test('a frame with the footprint computes what nobody has asked for; one with ca
   vi.advanceTimersByTime(120_000)
   expect(asked).toHaveLength(1)
 })
+
+test('the bars of a replay, which come without ticks, are asked for at once', () => {
+  webChart_CalcAllIndexData('main', true)
+  answer()
+  panel.isReplay = true
+  panelPointsMap.main.unshift(makeBars(1, noon + hour)[0])
+  calcIndexNewData(panel, indexNewDataType.ADD, { point: panelPointsMap.main[0] })
+  expect(times().at(-1)).toEqual(barTimes(0, 1))
+})

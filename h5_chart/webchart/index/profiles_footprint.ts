@@ -127,10 +127,16 @@ function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first 
   webChart_sendMsg(webChart_msgType.CALC_FOOTPRINT, request)
 }
 
-function calcNewData({ belong }: FootprintObject, kind: IndexNewDataType, { point }: NewDataDetail): void {
+function calcNewData(obj: FootprintObject, kind: IndexNewDataType, { point }: NewDataDetail): void {
+  const { belong } = obj
   const bars = panelPointsMap[belong]
   const data = footprintData({ name: belong })
   if (!data?.points.length || data.series !== bars) return
+  // There a bar comes whole, without the ticks that it is made of.
+  if (webChart_GetPanelParamByName(belong)?.isReplay) {
+    calc(obj)
+    return
+  }
   if (kind === indexNewDataType.ADD) {
     data.points.unshift(openedFootprint(bars[0], point.c, data.high))
     data.end = data.points.length

@@ -1,5 +1,6 @@
 /** The market profile: what it asks the services for, when it can't be shown, and its blocks on the chart. */
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { calcIndexNewData } from '../objects/indicatorUpdates'
 import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_DeleteGraph } from '../panels/deletion'
@@ -12,6 +13,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { marketProfileOf } from '../state/volumeProfiles'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
+import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './profiles_tpo'
@@ -70,6 +72,35 @@ test('ranges are asked for twenty at a time, then the newest alone, and what fai
   askForRanges(obj, panel)
   await vi.advanceTimersByTimeAsync(5000)
   expect(ask.mock.calls.map(([, { timeRange }]) => timeRange)).toEqual([[[tRdata[0].t, tRdata[0].te]]])
+})
+
+test('a new day gets a range of its own, and the one before is asked for to its end', async () => {
+  add({ periodLength: 1 })
+  await vi.advanceTimersByTimeAsync(5000)
+  ask.mockClear()
+  const day = marketProfileOf(obj)?.tRdata[0] ?? { t: 0, te: 0 }
+  panelPointsMap.A.unshift(makeBars(1, day.te)[0])
+  calcIndexNewData(panel, indexNewDataType.ADD, { point: panelPointsMap.A[0] })
+  await vi.advanceTimersByTimeAsync(5000)
+  const starts = ask.mock.calls.flatMap(([, { timeRange }]) => timeRange.map(([t]) => t))
+  expect(starts).toEqual([day.t, day.te])
+  expect(marketProfileOf(obj)?.tRdata[0]).toMatchObject({ t: day.te, tpoDatas: expect.anything() })
+})
+
+test('a replay asks for nothing after its newest bar, and for each further bar at once', async () => {
+  panel.isReplay = true
+  const newestEnd = () => panelPointsMap.A[0].te
+  const askedEnd = () => Math.max(...(ask.mock.lastCall?.[1].timeRange.flat() ?? []))
+  add()
+  await vi.advanceTimersByTimeAsync(5000)
+  const ends = ask.mock.calls.flatMap(([, { timeRange }]) => timeRange.flat())
+  expect(Math.max(...ends)).toBe(newestEnd())
+  for (let i = 0; i < 3; i++) {
+    panelPointsMap.A.unshift(makeBars(1, newestEnd())[0])
+    calcIndexNewData(panel, indexNewDataType.ADD, { point: panelPointsMap.A[0] })
+  }
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(askedEnd()).toBe(newestEnd())
 })
 
 test('an answer for other settings, or for a profile that is gone, changes nothing', async () => {

@@ -43,9 +43,17 @@ export const index_profiles_tpo: IndexModule = {
   },
 
   async calcNewData(obj) {
-    if (!(await shouldRequestThisMinute(obj))) return
     const panel = webChart_GetPanelParamByName(obj.belong)
-    if (panel && indexDataMap[obj.name]) askForRanges(obj, panel)
+    const newest = marketProfileOf(obj)?.tRdata[0]
+    if (!panel || !newest) return
+    const hasEnded = panelPointsMap[panel.name][0].t >= newest.te
+    if (hasEnded) {
+      // Its last minute is still missing.
+      askForRanges(obj, panel)
+      updateRanges(obj, obj.strandOption as MarketSettings, panel)
+    }
+    const isDue = hasEnded || panel.isReplay || (await shouldRequestThisMinute(obj))
+    if (isDue && indexDataMap[obj.name]) askForRanges(obj, panel)
   },
 
   draw(ctx, panel, obj, firstIndex) {

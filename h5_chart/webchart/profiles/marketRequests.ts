@@ -26,6 +26,11 @@ export function askForRanges(obj: DrawObj, panel: _PanelParam): void {
   void sendChunks(obj, panel, entry.requestInfo)
 }
 
+/** In a replay the newest range isn't over yet: what the services know of its rest is the future. */
+function knownEnd(te: number, panel: _PanelParam): number {
+  return panel.isReplay ? Math.min(te, panelPointsMap[panel.name][0].te) : te
+}
+
 /** Ends with the queue, with a request that brought nothing, or when the profile has other settings or is gone. */
 async function sendChunks(obj: DrawObj, panel: _PanelParam, requestInfo: MarketProfile['requestInfo']): Promise<void> {
   const ask = page.getTPOVolDistListItem
@@ -36,7 +41,9 @@ async function sendChunks(obj: DrawObj, panel: _PanelParam, requestInfo: MarketP
     if (entry?.requestInfo !== requestInfo) return
     const chunk = requestInfo.chunks.shift()
     if (!chunk) break
-    const timeRange = chunk.map(({ t, te }): [number, number] => [t, te])
+    // Bars that a replay adds during the request make its newest range due again.
+    if (panel.isReplay) entry.tRdata[0].isAsked = false
+    const timeRange = chunk.map(({ t, te }): [number, number] => [t, knownEnd(te, panel)])
     const outcomes = await ask(requestInfo, { ...entry.params, timeRange }, panel, true, entry.TPOPricePoint)
     requestInfo.tokens.length = 0
     const [times, volumes] = outcomes.map(listOf)
