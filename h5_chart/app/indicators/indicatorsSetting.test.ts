@@ -9,6 +9,7 @@ import {
   webChart_CreatePanelParam,
   webChart_IndexOptions,
   webChart_NewIndexType,
+  webChart_ToolType,
   webchart_history_center,
 } from '../../webchart/engine'
 import '../../webchart/index/all'
@@ -74,4 +75,19 @@ test.each(offered)('the settings of $indicatorsName are tried, dropped, kept and
   expect([indicator.strandOption, webChart_IndexOptions[type]]).toEqual([changed, changed])
   webchart_history_center.cancel('main')
   expect(indicator.strandOption).toEqual(before)
+})
+
+test('the hours of a session are the exchange’s until another zone is chosen; closing the sheet leaves that open', async () => {
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  panel.trading_session.utc = 5.5
+  panelPointsMap.main = makeBars(200)
+  const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_SVP)
+  webChart_NewIndexType(indicator, panel, true, false)
+  await open(indicator)
+  expect([indicator.strandOption.utc, document.querySelector('.van-popup')?.textContent]).toEqual([
+    5.5,
+    expect.stringContaining('UTC +05:30'),
+  ])
+  await tap('Close')
+  expect(indicator.strandOption.utc).toBe('')
 })

@@ -28,5 +28,6 @@ export function _h_filterDifferentValue(
 
 function numberFrom(value: unknown): unknown {
   const number = Number(value)
-  return value === null || Number.isNaN(number) ? value : number
+  // A setting that nobody has chosen yet is no zero.
+  return value === null || value === '' || Number.isNaN(number) ? value : number
 }

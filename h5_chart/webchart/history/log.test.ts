@@ -69,6 +69,7 @@ test.each([
   [{ a: 1, b: 'x' }, { a: '2', b: 'x', c: 3 }, ['b'], undefined],
   [{ a: 1 }, { a: 1 }, undefined, undefined],
   [{ a: 1, fn: () => 1 }, { a: 'move', fn: () => 2 }, undefined, { from: { a: 1 }, to: { a: 'move' } }],
+  [{ a: 1 }, { a: '' }, undefined, { from: { a: 1 }, to: { a: '' } }],
   [{ a: 1 }, null, undefined, undefined],
 ])('the difference of %o and %o, looking at %o', (before, after, keys, difference) => {
   expect(_h_filterDifferentValue(before, after, keys)).toEqual(difference)

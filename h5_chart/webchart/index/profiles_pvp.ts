@@ -1,35 +1,22 @@
 /** The periodic volume profile: a histogram for each run of so many bars. The services are asked for what is due, once a minute. */
-import { getYaxisValue } from '../axes/priceScale'
-import { getXValueByIdx } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
-import { calcPocHandle } from '../objects/valueArea'
-import { plotArea } from '../paint/geometry'
 import { isMouseIn } from '../paint/hit'
-import { barSpan, lineEndIndex } from '../profiles/barSpans'
 import { getStartOf } from '../profiles/calendarStarts'
-import { ProfileSheet, type ProfileStyle } from '../profiles/histogram'
 import { foldTick } from '../profiles/liveRows'
-import { keepRows, openRow, splitIntoPeriods } from '../profiles/periodic'
-import { indexDataMap, objSelAssistMap } from '../state/engine'
+import { splitIntoPeriods } from '../profiles/periodic'
+import { keepRows, openRow } from '../profiles/rangeItems'
+import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
-import { webChart_sendMsg } from '../state/messages'
-import { MinuteTimer } from '../state/minuteTimer'
 import type { _PanelParam, DrawObj } from '../state/records'
-import {
-  dropProfile,
-  type ProfileRangeItem,
-  type RangeListProfile,
-  type RangeListRequest,
-  rangeListOf,
-  volumnDistributionData,
-} from '../state/volumeProfiles'
+import { dropProfile, type RangeListProfile, rangeListOf } from '../state/volumeProfiles'
 import { getPeriodDate } from '../time/periodCodes'
-import { indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
+import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf, writeLegend } from './rangeProfiles'
+import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './rangeLists'
+import { recordOf, rowLayoutOf } from './rangeProfiles'
 
 /** What a period is made of, by `periodType`. */
 const periodTypes: Readonly<Record<number, string>> = {
@@ -40,21 +27,17 @@ const periodTypes: Readonly<Record<number, string>> = {
   3: 'Week',
   4: 'Month',
 }
-const refusalColor = '#ff0000'
 /** Its code in `PeriodList`. */
 const year = 6
 
-interface PeriodicOptions extends ProfileStyle {
+interface PeriodicOptions {
   readonly periodType?: number
   readonly periodLength?: number | string
-  readonly volumnPoint: number
-  readonly bgFillColor: string
 }
 
 function optionsOf({ strandOption }: DrawObj) {
-  const options = strandOption as PeriodicOptions
-  const { periodType = -2, periodLength = 20 } = options
-  return { ...options, periodType, periodLength: Math.max(Math.trunc(Number(periodLength)) || 1, 1) }
+  const { periodType = -2, periodLength = 20 } = strandOption as PeriodicOptions
+  return { periodType, periodLength: Math.max(Math.trunc(Number(periodLength)) || 1, 1) }
 }
 
 /** A saved indicator may ask for periods that are shorter than the chart's bars. */
@@ -76,18 +59,6 @@ function currentPeriods(obj: DrawObj, panel: _PanelParam, { counted }: RangeList
   if (bars.length === 0 || counted?.t !== bars[bars.length - 1].t) return undefined
   const yearEnd = (time: number) => getStartOf(time, year, panel.name, true) + 1
   return splitIntoPeriods(bars, optionsOf(obj).periodLength, counted.before, yearEnd)
-}
-
-function sendDue(drawObj: DrawObj, panelParam: _PanelParam, { timeDataList }: RangeListProfile): void {
-  const timeRanges = timeDataList.filter(({ isNeedRequest }) => isNeedRequest)
-  if (timeRanges.length === 0) return
-  const params = { ...rowLayoutOf(drawObj), name: 'pvp' }
-  webChart_sendMsg(webChart_msgType.CALC_PROFILES_LIST, {
-    drawObj,
-    panelParam,
-    params,
-    timeRanges,
-  } satisfies RangeListRequest)
 }
 
 async function countBefore(obj: DrawObj, panel: _PanelParam, oldest: number): Promise<number> {
@@ -125,7 +96,7 @@ async function refresh(obj: DrawObj, panel: _PanelParam): Promise<void> {
     }
     entry.timeDataList = keepRows(entry.timeDataList, currentPeriods(drawObj, panel, entry) ?? entry.timeDataList)
   }
-  sendDue(drawObj, panel, entry)
+  requestDue(drawObj, panel, { ...rowLayoutOf(drawObj), name: 'pvp' })
 }
 
 function calc(obj: DrawObj, panel: _PanelParam): void {
@@ -134,59 +105,17 @@ function calc(obj: DrawObj, panel: _PanelParam): void {
     showTitle(obj, panel)
     return
   }
-  const key = keyOf(obj, panel)
-  let entry = rangeListOf(obj)
-  if (entry?.key !== key) {
-    dropProfile(obj)
-    entry = { key, timeDataList: [], minuteTimer: new MinuteTimer() }
-    volumnDistributionData[obj.name] = entry
-  }
+  const entry = listFor(obj, keyOf(obj, panel))
   entry.timeDataList = keepRows(entry.timeDataList, currentPeriods(obj, panel, entry) ?? entry.timeDataList)
   entry.minuteTimer?.scheduleAtMinute02(refresh, obj, panel)
 }
 
 /** The title, and the volume under the crosshair or why there is none. */
-function showTitle(obj: DrawObj, panel: _PanelParam, period?: ProfileRangeItem, price?: number): void {
+function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
   const { periodType, periodLength } = optionsOf(obj)
-  writeLegend(obj, `PVP (${periodTypes[periodType]},${periodLength})`, price, { ...period, step: period?.priceOffset })
-  if (isAllowed(obj, panel)) return
-  indexDataMap[obj.name]?._top_left_TextArr?.push({
-    text: page.t?.('chart.profileCalcFailed') ?? '',
-    color: refusalColor,
-  })
-}
-
-function addPeriod(sheet: ProfileSheet, panel: _PanelParam, obj: DrawObj, period: ProfileRangeItem): void {
-  const { price, volume, volumeRate, priceOffset = 0, high = 0, low = 0 } = period
-  if (!price?.length || !volumeRate || !volume?.some((size) => size > 0)) return
-  const options = optionsOf(obj)
-  const { startXIdx, endXIdx } = barSpan(panel, { startTime: period.t, endTime: period.te - 1 })
-  if (!Number.isFinite(startXIdx)) return
-  const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
-  const width = (startXIdx - endXIdx + 1) * panel.wItem
-  const top = rowLayoutOf(obj).setType === 1 ? price[price.length - 1] + priceOffset : high
-  const y = getYaxisValue(top, panel)
-  sheet.addBox(options.bgFillColor, { x: left, y, width, height: getYaxisValue(low, panel) - y })
-  sheet.addHistogram(
-    {
-      price,
-      volume,
-      volumeRate,
-      area: calcPocHandle({ volume }, options.volumnPoint),
-      rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[1], panel),
-      left,
-      right: left + width,
-      growsFrom: 'left',
-      baseWidth: width,
-      extendedTo(level) {
-        const end = lineEndIndex(level, barsOfPanel(panel), endXIdx - 1)
-        return end === undefined ? plotArea(panel).right : getXValueByIdx(end, panel)
-      },
-      emptyRows: 'lines',
-      labelSizes: 'shrinking',
-    },
-    options,
-  )
+  const title = `PVP (${periodTypes[periodType]},${periodLength})`
+  if (isAllowed(obj, panel)) writeListLegend(obj, title, time, price)
+  else writeRefusal(obj, title)
 }
 
 export const index_profiles_pvp: IndexModule = {
@@ -222,17 +151,12 @@ export const index_profiles_pvp: IndexModule = {
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     if (isAllowed(obj, panel) && rangeListOf(obj)?.key !== keyOf(obj, panel)) calc(obj, panel)
-    const bars = barsOfPanel(panel)
-    const newest = bars[Math.max(firstIndex, 0)]
-    const oldest = bars[Math.min(lastIndex + 1, bars.length - 1)]
-    const periods = rangeListOf(obj)?.timeDataList
-    if (!periods?.length || !newest || !oldest) return
-    const sheet = new ProfileSheet(panel)
-    for (const period of periods) {
-      if (period.t < newest.te && period.te > oldest.t) addPeriod(sheet, panel, obj, period)
-    }
-    sheet.paint(ctx)
-    objSelAssistMap[obj.name] = { list: sheet.hits, begin: 0, end: 0 }
+    const { setType } = rowLayoutOf(obj)
+    paintRangeList(ctx, panel, obj, firstIndex, lastIndex, {
+      top: ({ price = [], priceOffset = 0, high = 0 }) =>
+        setType === 1 ? price[price.length - 1] + priceOffset : high,
+      emptyRows: 'lines',
+    })
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),
@@ -240,13 +164,7 @@ export const index_profiles_pvp: IndexModule = {
   calcCurrentMouseItem(obj, index, _slot, price) {
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel) return
-    const time = barsOfPanel(panel)[index]?.t
-    showTitle(
-      obj,
-      panel,
-      rangeListOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te),
-      price,
-    )
+    showTitle(obj, panel, barsOfPanel(panel)[index]?.t, price)
   },
 }
 

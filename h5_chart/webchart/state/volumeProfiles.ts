@@ -72,6 +72,8 @@ export interface RangeListProfile extends ProfileEntry {
   /** How many bars the year of the oldest loaded bar had before it; and the bar for which that is being asked. */
   counted?: { readonly t: number; readonly before: number }
   counting?: number
+  /** Row height in points, where the trader doesn't choose it. */
+  lastRowCount?: number
 }
 
 export type PointState = (typeof pointState)[keyof typeof pointState]

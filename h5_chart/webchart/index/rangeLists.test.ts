@@ -3,7 +3,8 @@ import { calcIndexNewData } from '../objects/indicatorUpdates'
 import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_DeleteGraph } from '../panels/deletion'
-import { openRow, splitIntoPeriods } from '../profiles/periodic'
+import { splitIntoPeriods } from '../profiles/periodic'
+import { openRow } from '../profiles/rangeItems'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { indexDataMap, objSelAssistMap, panelPointsMap } from '../state/engine'
 import { webChart_registerMsgHandler } from '../state/messages'
@@ -21,6 +22,7 @@ import { indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { index_profiles_pvp } from './profiles_pvp'
+import { index_profiles_svp, index_profiles_svp_hd } from './profiles_svp'
 
 const { UPDATE, ADD } = indexNewDataType
 const hour = 3_600_000
@@ -53,8 +55,8 @@ afterEach(() => {
   page.getCountByYear = undefined
 })
 
-async function add(settings: object = {}): Promise<DrawObj> {
-  const obj = createIndicator(T.INDEX_PROFILES_PVP)
+async function add(settings: object = {}, type: number = T.INDEX_PROFILES_PVP): Promise<DrawObj> {
+  const obj = createIndicator(type)
   Object.assign(obj.strandOption, settings)
   webChart_NewIndexType(obj, panel, true, false)
   await vi.advanceTimersByTimeAsync(0)
@@ -164,4 +166,53 @@ test('settings ask anew; the legend tells the volume under the crosshair, or tha
   Object.assign(obj.strandOption, { periodType: 0, periodLength: 1 })
   index_profiles_pvp.calc?.(obj, 0, 0)
   expect([legend()?.length, rangeListOf(obj)]).toEqual([2, undefined])
+})
+
+test('sessions are asked for whole; live ones take the ticks of their hours, and the next one opens in time', async () => {
+  const obj = await add({ startTime: '09:00', endTime: '14:00', utc: 0 }, T.INDEX_PROFILES_SVP)
+  expect(lengths(asked[0].timeRanges).slice(0, 3)).toEqual([4, 5, 5])
+  expect(asked[0].params).toEqual({ setType: 0, setSize: 24, name: 'pvp' })
+  answer(obj)
+  expect(objSelAssistMap[obj.name].list?.length).toBeGreaterThan(4)
+  index_profiles_svp.calcCurrentMouseItem?.(obj, 0, 0, 100.7)
+  expect(indexDataMap[obj.name]._top_left_TextArr?.map(({ text }) => text)).toEqual(['SVP', '4'])
+  openBar(100.7)
+  openBar(100.7)
+  expect([lengths(periodsOf(obj))[0], periodsOf(obj)[0].volume]).toEqual([5, [1, 6, 2, 1]])
+  for (let i = 0; i < 18; i++) openBar(101.2)
+  expect(bars[0].t).toBe(Date.UTC(2024, 5, 11, 8))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked[1].timeRanges).toEqual([periodsOf(obj)[0]])
+  openBar(101.2)
+  expect(periodsOf(obj)[0]).toMatchObject({ t: bars[0].t, te: bars[0].te, price: [101], volume: [2] })
+  webChart_DeleteGraph(obj)
+  await vi.advanceTimersByTimeAsync(130_000)
+  expect([asked.length, volumnDistributionData]).toEqual([2, {}])
+})
+
+test('fine rows are a hundredth of the usual range high, until the settings change', async () => {
+  panel.y_axis.precision = 2
+  for (const bar of bars) Object.assign(bar, { h: 103.45, l: 100, c: 102 })
+  const obj = await add({}, T.INDEX_PROFILES_SVP_HD)
+  expect(asked[0].params).toEqual({ setType: 1, setSize: 3, name: 'pvp hd' })
+  bars.splice(15)
+  index_profiles_svp_hd.calc?.(obj, 0, 0)
+  expect(rangeListOf(obj)?.lastRowCount).toBe(3)
+  obj.strandOption.startTime = '09:00'
+  index_profiles_svp_hd.calc?.(obj, 0, 0)
+  expect(rangeListOf(obj)?.lastRowCount).toBe(1)
+})
+
+test.each([
+  ['S5', T.INDEX_PROFILES_SVP, 'SVP', true],
+  ['S5', T.INDEX_PROFILES_SVP_HD, 'SVP HD', false],
+  ['D1', T.INDEX_PROFILES_SVP, 'SVP', false],
+  ['MN1', T.INDEX_PROFILES_SVP_HD, 'SVP HD', false],
+  ['Tick', T.INDEX_PROFILES_SVP, 'SVP', false],
+])('sessions on a chart of %s', async (period, type, title, isShown) => {
+  panel.period = period
+  const obj = await add({}, type)
+  expect(indexDataMap[obj.name]._top_left_TextArr?.map(({ color }) => color)).toEqual(isShown ? [''] : ['', '#ff0000'])
+  expect(indexDataMap[obj.name]._top_left_TextArr?.[0].text).toBe(title)
+  expect([asked.length > 0, rangeListOf(obj) !== undefined]).toEqual([isShown, isShown])
 })
