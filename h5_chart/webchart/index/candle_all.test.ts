@@ -122,6 +122,17 @@ test('a live bar is judged once, when it is complete, and each hit is announced'
   expect(showToast.mock.calls.flat()).toEqual(announced)
 })
 
+test('a bar that was still open is judged anew, though the clock of the phone is fast', () => {
+  panelPointsMap.A = flatBars(6)
+  vi.setSystemTime(newest + 2 * hour)
+  add(T.INDEX_CANDLE_GAP)
+  expect(marks().at(-1)).toEqual([0, T.INDEX_CANDLE_GAP, 1])
+  Object.assign(panelPointsMap.A[0], { o: 100, h: 103, l: 99, c: 102 })
+  openBar()
+  expect(marks().at(-1)).toEqual([2, T.INDEX_CANDLE_GAP, 1])
+  expect(showToast).not.toHaveBeenCalled()
+})
+
 test('a replay adds whole bars', () => {
   panelPointsMap.A = flatBars(6)
   engine.webChart_ReplayMode = 1

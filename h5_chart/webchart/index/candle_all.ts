@@ -38,6 +38,15 @@ function marksOf(obj: DrawObj, bars: readonly KLinePoint[], x: number): CandlePa
   return candleHits(bars, formType, quality).map((hit, k) => ({ ...hit, x, y: bars[0].h, index: k + 1 }))
 }
 
+/**
+ * Before a weekend, the newest bar was complete already when all were judged. By a phone's fast clock it only seemed so: then
+ * its prices have moved since.
+ */
+function isJudged(bar: KLinePoint, judged: KLinePoint | undefined): boolean {
+  if (!judged || bar.t > judged.t) return false
+  return bar.t < judged.t || (['o', 'h', 'l', 'c'] as const).every((price) => bar[price] === judged[price])
+}
+
 const titleOf = ({ type }: DrawObj): TopLeftTextItem[] => [
   { text: getCandleObj(type)?.name ?? 'All Candlestick Patterns', color: '' },
 ]
@@ -54,7 +63,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     for (let i = oldest; i >= newest; i--) array.push(...marksOf(obj, bars.slice(i, i + barsToJudge), begin + i))
     indexDataMap[obj.name] = {
       ...{ begin, end: begin + bars.length, array },
-      judgedUntil: bars[newest]?.t,
+      judged: bars[newest] && { ...bars[newest] },
       _top_left_TextArr: titleOf(obj),
     }
   },
@@ -72,11 +81,10 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     // A replay adds whole bars; a live bar is complete when the next one opens.
     const index = engine.webChart_ReplayMode ? 0 : 1
     const bars = getElementsFrom(obj.belong ?? '', index, index + barsToJudge)
-    // Before a weekend, the newest bar was complete already when all were judged.
-    if (bars.length === 0 || bars[0].t <= data.judgedUntil) return
-    data.judgedUntil = bars[0].t
+    if (bars.length === 0 || isJudged(bars[0], data.judged)) return
+    data.judged = { ...bars[0] }
     const found = marksOf(obj, bars, index)
-    marks.push(...found)
+    data.array = [...marks.filter(({ x }) => x !== index), ...found]
     for (const { indexType } of found) {
       const { label, name } = webChart_IndexOptions[indexType]
       webchart_commonNewCreateChartIndexDialog({ belong: obj.belong, strandOption: { label, name } })
