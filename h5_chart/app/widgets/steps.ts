@@ -10,9 +10,20 @@ export interface Steps {
 /** With as many decimals as the step has. */
 export const writtenInSteps = (value: number, step: number): string => value.toFixed(decimalsOf(step))
 
-/** One step on. What would leave the bounds stays. */
+/** Half the world's keypads have a comma in the place of the point, and Arabic ones digits of their own. */
+const typedNumber = (text: string): number =>
+  Number(
+    text
+      .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+      .replace('٫', ',')
+      .replace(/^([^.,]*),([^.,]*)$/, '$1.$2'),
+  )
+
+/** One step on. What would leave the bounds, or isn't a number, stays. */
 export function stepOn(text: string, change: number, { min, max, step }: Steps): string {
-  const value = DecimalAdd(text, change)
+  const typed = typedNumber(text)
+  if (Number.isNaN(typed)) return text
+  const value = DecimalAdd(typed, change)
   return (change > 0 ? value <= max : value >= min) ? writtenInSteps(value, step) : text
 }
 
@@ -23,10 +34,8 @@ export function leaveField(): void {
 
 /** What a field holds once it is left: within its bounds and on a step, or as it was before when it isn't a number. */
 export function settleOnStep(text: string, before: string, { min, max, step }: Steps): string {
-  // Half the world's keypads have a comma in the place of the point.
-  const typed = text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
-  const value = Number(typed)
-  if (typed === '' || Number.isNaN(value)) return before
+  const value = typedNumber(text)
+  if (text === '' || Number.isNaN(value)) return before
   if (value > max) return writtenInSteps(max, step)
   if (value < min) return writtenInSteps(min, step)
   return writtenInSteps(DecimalSub(value, DecimalModulo(value, step)), step)

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { settleOnStep, stepOn } from './steps'
+
+const bounds = { min: 0.01, max: 100, step: 0.01 }
+
+test.each([
+  ['0.5', '0.50', '0.51'],
+  ['0,5', '0.50', '0.51'],
+  ['٠٫٥', '0.50', '0.51'],
+  ['۱۲', '12.00', '12.01'],
+  ['0..5', '1', '0..5'],
+])('a field in which %s was typed settles on %s, and its button makes it %s', (text, settled, stepped) => {
+  expect([settleOnStep(text, '1', bounds), stepOn(text, 0.01, bounds)]).toEqual([settled, stepped])
+})
