@@ -47,7 +47,7 @@ export class OrderRefusal extends ApiError {
 
 export function checkOrderCount(heldOrders: number, ticketAmount: number): Fault {
   if (heldOrders >= maxReplayHoldOrders) return 'st10029'
-  return ticketAmount ? undefined : 'st10028'
+  return ticketAmount > 0 ? undefined : 'st10028'
 }
 
 export function checkDepositRates(symbol: Readonly<Stock>): Fault {

@@ -272,6 +272,7 @@ test('many orders close together, and the review knows before it goes on', async
 
 test.each<[string, Stock, () => Promise<unknown>]>([
   ['Invalid volume', {}, () => open(buy, 0)],
+  ['Invalid volume', {}, () => open(buy, -1)],
   ['margin call', {}, () => open(buy, 500)],
   ['exchange rate', { margin2DepositRate: 0 }, () => open()],
   ['Not allowed to trade 7', { tradeRight: 0 }, () => open()],
