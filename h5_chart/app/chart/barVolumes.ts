@@ -1,5 +1,6 @@
 /** Loads buys and sells bar by bar: for the volume delta indicators and for the footprint display. */
 import {
+  _draw_top_left_hocl_text,
   DecimalAdd,
   type DeltaBar,
   type DeltaRequest,
@@ -10,7 +11,9 @@ import {
   footprintData,
   type PointState,
   pointState,
+  redrawCrosshair,
   type TimePair,
+  webChart_GetMainPanelByPanel,
   webChart_refresh_now,
 } from '../../webchart/engine'
 import { isCancelled } from '../net/client'
@@ -68,6 +71,9 @@ export function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCalle
         put(entry.deltaMap, answer.delta)
         put(entry.cvdMap, answer.cvdDelta)
         webChart_refresh_now(panelParam)
+        // In a replay no tick would bring the legend up to date.
+        _draw_top_left_hocl_text(webChart_GetMainPanelByPanel(panelParam) ?? panelParam)
+        redrawCrosshair()
       } catch (error) {
         if (isCancelled(error)) throw error
         console.error(error)

@@ -212,6 +212,8 @@ test('volume delta: bars find their slots, a failed group is due again, and a ne
   expect(slots[249].state).toBe(pointState.request)
 
   const bar = { t: slots[3].t / 1000, te: slots[3].te / 1000, o: 0, h: 5, l: -1, c: 4 }
+  const showLegend = vi.fn()
+  page.webchart_update_topLeftData = showLegend
   first({ delta: [bar], cvdDelta: [{ ...bar, c: 9 }] })
   await settled()
   const times = { t: slots[3].t, te: slots[3].te, state: pointState.finish }
@@ -220,6 +222,7 @@ test('volume delta: bars find their slots, a failed group is due again, and a ne
     { ...bar, c: 9, ...times },
   ])
   expect([slots[3].state, slots[200].state]).toEqual([pointState.finish, pointState.request])
+  expect(showLegend).toHaveBeenCalled()
   expect(service.getVolKline).toHaveBeenCalledTimes(3)
 })
 

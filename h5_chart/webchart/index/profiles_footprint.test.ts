@@ -117,3 +117,10 @@ test('the bars of a replay, which come without ticks, are asked for at once', ()
   calcIndexNewData(panel, indexNewDataType.ADD, { point: panelPointsMap.main[0] })
   expect(times().at(-1)).toEqual(barTimes(0, 1))
 })
+
+test('a chart that was emptied and left keeps no footprint', () => {
+  webChart_CalcAllIndexData('main', true)
+  delete panelPointsMap.main
+  vi.advanceTimersByTime(62_000)
+  expect(footprintData(panel)).toBeUndefined()
+})

@@ -109,7 +109,13 @@ function calc(obj: FootprintObject): void {
 /** At once, the bars that nobody has asked for; every minute, also those that ticks have changed and those that failed. */
 function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first }: { first: boolean }): void {
   const data = footprintData(panelParam)
-  if (!data?.high || data.series !== panelPointsMap[panelParam.name]) return
+  if (!data?.high) return
+  if (data.series !== panelPointsMap[panelParam.name]) {
+    // The chart was emptied and left, as at the end of a replay.
+    data.minuteTimer.stop()
+    delete indexDataMap[drawObj.name]
+    return
+  }
   const settled: readonly number[] = [pointState.loading, pointState.finish]
   const due = data.points.filter(({ state }) => (first ? state === pointState.wait : !settled.includes(state)))
   if (due.length === 0) return

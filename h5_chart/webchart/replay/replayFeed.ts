@@ -49,7 +49,8 @@ function useUpSlots(panel: _PanelParam, newest: KLinePoint): void {
   tryNeedMoreFutureTradingTimeInXAaxis(panel)
 }
 
-function redrawCrosshair(): void {
+/** A crosshair on show takes the legend back to its own bar. */
+export function redrawCrosshair(): void {
   const pointer = engine.webchartContainerAreaMouseMove_event
   if (!engine.showCrossLine || !pointer) return
   const { offsetX, offsetY } = pointer
