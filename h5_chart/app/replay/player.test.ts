@@ -113,6 +113,14 @@ test('a start registers one review; a change of period keeps it, a reset drops i
   expect(shown()).toBe(before)
 })
 
+test('a spread that is chosen before the start holds from the first order on', async () => {
+  replay.updateAccountInfo({ spreads: 50 })
+  await player.startReplay()
+  const { buy, sell } = replay.currentPrice
+  expect(buy - sell).toBeCloseTo(0.5, 9)
+  expect(useVarietyStore().replayStock.bidPrice).toBe(buy)
+})
+
 test('a replay that plays goes on in another period once its bars are there, unless it is paused meanwhile', async () => {
   await player.startReplay()
   let arrive: () => void = () => {}

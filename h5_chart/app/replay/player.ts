@@ -99,8 +99,8 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     webChart_clearKLineEventList(panelName)
   }
 
-  /** The account trades at this bar's prices from now on, and its orders meet them. */
-  function setPrice({ o, h, l, c, cha, char, t: startTime, te: endTime }: KLinePoint): void {
+  /** The account trades at this bar's prices from now on. */
+  function quote({ o, h, l, c, cha, char, t: startTime, te: endTime }: KLinePoint): void {
     const buyPrice = (price: number) => replaySpreadPrice(price, replay.replayUserSetting, variety.replayStock)
     replay.updateCurrentPrice({
       sell: c,
@@ -116,6 +116,11 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
       startTime,
       endTime,
     })
+  }
+
+  /** The same, and its orders meet them. */
+  function setPrice(bar: KLinePoint): void {
+    quote(bar)
     replay.calcForcedCloseOrder()
   }
 
@@ -211,6 +216,9 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
       return false
     }
     replay.resetReplayData(reviewId)
+    // The trader may have chosen another spread since the bar was loaded.
+    const bar = newestBar()
+    if (bar) quote(bar)
     const deposit = depositRow(replay.replayUserSetting, replay.currentPrice.endTime)
     orders.updateOrderItem({ type: 'history', data: deposit })
     return true
