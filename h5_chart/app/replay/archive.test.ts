@@ -20,6 +20,7 @@ const [horizontalLine, average, strength] = [6, 208, 310]
 let archive: ReturnType<typeof useArchive>
 let replay: ReturnType<typeof useReplayStore>
 const reset = vi.fn()
+const load = vi.fn(async () => bars[0])
 const question = () => document.querySelector('.van-dialog__message')
 
 beforeEach(() => {
@@ -32,7 +33,7 @@ beforeEach(() => {
   replay.replayState = ReplayState.PLAYING
   reset.mockReset()
   archive = useArchive({
-    player: { training: {}, reset, load: async () => bars[0], newestBar: () => bars[0] },
+    player: { training: {}, reset, load, newestBar: () => bars[0] },
     changeStock: (stock) => useVarietyStore().setReplayStock(stock),
     loadTimeRanges: async () => undefined,
     loadTerms: async () => true,
@@ -70,7 +71,7 @@ test('a replay is saved under one id, and goes on from there with its account an
     saved.push(JSON.parse(JSON.stringify(given)))
   })
   useOrderStore().updateOrderItem({ type: 'history', data: depositRow(replay.replayUserSetting, bars[0].te) })
-  replay.updateAccountInfo({ balance: 321, reviewId: 5 })
+  replay.updateAccountInfo({ balance: 321, reviewId: 5, spreadsId: 7, spreads: 50 })
   replay.duration = 60
   await archive.save()
   await archive.save()
@@ -78,6 +79,11 @@ test('a replay is saved under one id, and goes on from there with its account an
 
   replay.replayState = ReplayState.FINISH
   replay.resetReplayData()
+  replay.updateAccountInfo({ spreadsId: 2, spreads: 0 })
+  load.mockImplementation(async () => {
+    expect(replay.replayUserSetting).toMatchObject({ spreadsId: 7, spreads: 50 })
+    return bars[0]
+  })
   vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(saved[0])
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
   await archive.load(replay.replayList[0])

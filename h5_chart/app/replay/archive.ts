@@ -187,6 +187,9 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     chart.currentPeriod = chart.getPeriodByName(archive.period.name)
     changeStock(archive.stock)
     Object.assign(replay, { startTime, endTime, replayTime, percent, duration })
+    // The symbol's terms and the price of the bar on show follow from them.
+    const { spreads, spreadsId, commissions } = archive.setting
+    replay.updateAccountInfo({ spreads, spreadsId, commissions })
     showDrawings(archive.drawList ?? [])
     loadTimeRanges()
     if (!(await loadTerms())) return
