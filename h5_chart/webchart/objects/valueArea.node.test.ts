@@ -14,3 +14,7 @@ test.each([
 test('without rows there is no value area', () => {
   expect([calcPocHandle({}, 70), calcPocHandle({ volume: [] }, 70)]).toEqual([undefined, undefined])
 })
+
+test('the area ends where the busiest row is the last and the one below is negative', () => {
+  expect(calcPocHandle({ volume: [5, -1, 6] }, 70)).toEqual({ beforeSize: 0, midSize: 2, afterSize: 3 })
+})

@@ -28,7 +28,8 @@ export function calcPocHandle(
   let [beforeSize, afterSize] = [midSize - 1, midSize + 1]
   let held = largest
   while (held < wanted && (beforeSize >= 0 || afterSize < rows.length)) {
-    const next = Math.max(rows[beforeSize] ?? 0, rows[afterSize] ?? 0)
+    // Rows of a footprint's deltas may be negative: still, a row that is there goes before one that isn't.
+    const next = Math.max(rows[beforeSize] ?? Number.NEGATIVE_INFINITY, rows[afterSize] ?? Number.NEGATIVE_INFINITY)
     if (held + next > wanted) break
     held += next
     if (rows[beforeSize] === next) beforeSize--
