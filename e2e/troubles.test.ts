@@ -56,13 +56,15 @@ test("a chart that can't be loaded anew keeps its bars, says so, and tries again
     (await chart.store<{ panelData: { dataCount: number; loading: boolean } }>('chart')).panelData
   // The view may still be waiting for an older page.
   await expect.poll(data).toMatchObject({ loading: false })
-  standin.control.fail({ status: 500, path: 'postOrvKline', times: 2 })
+  // Enough for an older page that the view may ask for meanwhile.
+  standin.control.fail({ status: 500, path: 'postOrvKline', times: 4 })
+  // On a busy machine the next try may be over before the bars are looked at.
+  const answered = chart.page.waitForResponse((answer) => answer.url().includes('postOrvKline') && answer.ok())
   await chart.call('reloadChart')
   await chart.page.locator('.van-toast').getByText('Unable to load').waitFor()
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(100)
   expect((await chart.bars()).map(([time]) => time)).toContain(newest[0])
-  const asked = chart.page.waitForResponse((answer) => answer.url().includes('postOrvKline') && answer.ok())
-  await asked
+  await answered
   await expect.poll(data).toMatchObject({ loading: false, dataCount: 500 })
 })
 
