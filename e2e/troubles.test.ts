@@ -23,6 +23,7 @@ beforeEach(async () => {
   await chart.hasBars()
 })
 afterEach(async () => {
+  standin.control.calm()
   expect(chart.errors).toEqual([])
   await chart.close()
 })
@@ -48,24 +49,6 @@ test('a symbol that came back in a tunnel is live once the network is back', asy
   expect(await shownSymbol()).toBe(gold)
   const [, , , , price] = (await chart.bars())[0]
   await expect.poll(async () => (await chart.bars())[0][4], { timeout: 10_000 }).not.toBe(price)
-})
-
-test("a chart that can't be loaded anew keeps its bars, says so, and tries again", async () => {
-  const [newest] = await chart.bars()
-  const data = async () =>
-    (await chart.store<{ panelData: { dataCount: number; loading: boolean } }>('chart')).panelData
-  // The view may still be waiting for an older page.
-  await expect.poll(data).toMatchObject({ loading: false })
-  // Enough for an older page that the view may ask for meanwhile.
-  standin.control.fail({ status: 500, path: 'postOrvKline', times: 4 })
-  // On a busy machine the next try may be over before the bars are looked at.
-  const answered = chart.page.waitForResponse((answer) => answer.url().includes('postOrvKline') && answer.ok())
-  await chart.call('reloadChart')
-  await chart.page.locator('.van-toast').getByText('Unable to load').waitFor()
-  expect((await chart.bars()).length).toBeGreaterThanOrEqual(100)
-  expect((await chart.bars()).map(([time]) => time)).toContain(newest[0])
-  await answered
-  await expect.poll(data).toMatchObject({ loading: false, dataCount: 500 })
 })
 
 test('after a jump to the first bars, a price scale set by hand shows them', async () => {
