@@ -16,11 +16,9 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { dropProfile } from '../state/volumeProfiles'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
-import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { drawHorizontalsLine, handleStep } from './painters'
-
-const refusalColor = '#ff0000'
+import { refusedLegend } from './rangeProfiles'
 
 /** Seconds aren't summed up over days. */
 const checkDisabledPeriod = (obj: DrawObj, { period }: _PanelParam): boolean =>
@@ -73,12 +71,12 @@ export const index_profiles_delta: IndexModule = {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const bars = panelPointsMap[obj.belong ?? '']
     if (!panel || !bars?.length || isTickPeriod(panel.period)) return
-    const _top_left_TextArr = [titleOf(obj)]
+    const isRefused = checkDisabledPeriod(obj, panel)
+    const title = titleOf(obj)
+    const _top_left_TextArr = isRefused ? refusedLegend(title.text, 'chart.cvdErrorMessage1') : [title]
     indexDataMap[obj.name] = { begin: 0, end: bars.length, _top_left_TextArr, destroyed: dropProfile }
-    if (checkDisabledPeriod(obj, panel)) {
-      dropProfile(obj)
-      _top_left_TextArr.push({ text: page.t?.('chart.cvdErrorMessage1') ?? '', color: refusalColor })
-    } else updateDelta(obj, panel, bars)
+    if (isRefused) dropProfile(obj)
+    else updateDelta(obj, panel, bars)
   },
 
   calcNewData(obj, kind, { point }) {

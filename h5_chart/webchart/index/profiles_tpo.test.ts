@@ -1,6 +1,7 @@
 /** The market profile: what it asks the services for, when it can't be shown, and its blocks on the chart. */
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { calcIndexNewData } from '../objects/indicatorUpdates'
+import type { HitSegment } from '../paint/hit'
 import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_DeleteGraph } from '../panels/deletion'
@@ -16,7 +17,7 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import './profiles_tpo'
+import { index_profiles_tpo } from './profiles_tpo'
 
 const newest = Date.UTC(2024, 2, 13, 12)
 const ask = vi.fn<NonNullable<typeof page.getTPOVolDistListItem>>()
@@ -156,6 +157,9 @@ test('blocks, volumes and lines stand where a finger can take them; zooming out 
   const hits = () => objSelAssistMap[obj.name].list?.length
   const before = hits()
   expect(before).toBeGreaterThan(4)
+  const [[from, to]] = objSelAssistMap[obj.name].list as HitSegment[]
+  const isHit = (y: number) => index_profiles_tpo.isMouseIn?.((from.x + to.x) / 2, y, obj, panel)
+  expect([isHit(from.y), isHit(-100)]).toEqual([true, false])
   const axis = { ...panel.y_axis }
   panel.y_axis.idx0_value = 1e9
   indexDataMap[obj.name].end = 0

@@ -1,5 +1,6 @@
 /** The market profile as an indicator: how long the price was where, for each group of days, weeks or months. */
 import { type IndexModule, indexModules } from '../objects/kinds'
+import { isMouseIn } from '../paint/hit'
 import { dropMarketProfile, type MarketSettings, refusalOf, titleOf, updateRanges } from '../profiles/marketData'
 import { type MarketStyle, paintMarketProfile } from '../profiles/marketPicture'
 import { askForRanges } from '../profiles/marketRequests'
@@ -8,10 +9,8 @@ import { indexDataMap, objSelAssistMap, panelPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { DrawObj } from '../state/records'
 import { marketProfileOf } from '../state/volumeProfiles'
-import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-
-const refusalColor = '#ff0000'
+import { refusedLegend } from './rangeProfiles'
 
 /** Why the chart shows no profile; asked in every frame without one, since a zoom may bring it back. */
 function currentRefusal(obj: DrawObj): string | undefined {
@@ -30,8 +29,8 @@ export const index_profiles_tpo: IndexModule = {
     const settings = obj.strandOption as MarketSettings
     settings.periodLength = Number(settings.periodLength) || 1
     const refusal = currentRefusal(obj)
-    const _top_left_TextArr = [{ text: titleOf(settings), color: '' }]
-    if (refusal) _top_left_TextArr.push({ text: page.t?.(refusal) ?? '', color: refusalColor })
+    const title = titleOf(settings)
+    const _top_left_TextArr = refusal ? refusedLegend(title, refusal) : [{ text: title, color: '' }]
     const { lastRequestMinute } = indexDataMap[obj.name] ?? {}
     indexDataMap[obj.name] = {
       ...{ begin: 0, end: bars.length, lastRequestMinute, _top_left_TextArr },
@@ -64,6 +63,8 @@ export const index_profiles_tpo: IndexModule = {
     const style = obj.strandOption as MarketStyle
     objSelAssistMap[obj.name] = { list: entry && paintMarketProfile(ctx, panel, bars, entry, style) }
   },
+
+  isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),
 
   /** The legend keeps its title. */
   calcCurrentMouseItem() {},

@@ -20,15 +20,12 @@ import {
   volumnDistributionData,
 } from '../state/volumeProfiles'
 import { webChart_msgType } from '../vocabulary/enumerations'
-import { page } from '../vocabulary/page'
-import { writeLegend } from './rangeProfiles'
+import { refusedLegend, writeLegend } from './rangeProfiles'
 
 interface ListOptions extends ProfileStyle {
   readonly volumnPoint: number
   readonly bgFillColor: string
 }
-
-const refusalColor = '#ff0000'
 
 /** The ranges made for these settings. Others are forgotten, and `renew` makes what the new ones begin with. */
 export function listFor(obj: DrawObj, key: string, renew?: () => Partial<RangeListProfile>): RangeListProfile {
@@ -56,9 +53,8 @@ export function writeListLegend(obj: DrawObj, title: string, time?: number, pric
 
 /** The title, and that the chart's bars are too long or too short. */
 export function writeRefusal(obj: DrawObj, title: string): void {
-  writeLegend(obj, title, undefined)
-  const text = page.t?.('chart.profileCalcFailed') ?? ''
-  indexDataMap[obj.name]?._top_left_TextArr?.push({ text, color: refusalColor })
+  const data = indexDataMap[obj.name]
+  if (data) data._top_left_TextArr = refusedLegend(title, 'chart.profileCalcFailed')
 }
 
 interface Look extends Pick<Histogram, 'emptyRows'> {

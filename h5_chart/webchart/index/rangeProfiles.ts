@@ -8,8 +8,9 @@ import { ProfileSheet, type ProfileStyle } from '../profiles/histogram'
 import { rowAt } from '../profiles/liveRows'
 import { indexDataMap, objSelAssistMap } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
-import type { _PanelParam, DrawObj } from '../state/records'
+import type { _PanelParam, DrawObj, TopLeftTextItem } from '../state/records'
 import { type RangeProfile, type RowLayout, rangeProfileOf } from '../state/volumeProfiles'
+import { page } from '../vocabulary/page'
 
 interface RangeOptions extends ProfileStyle {
   layout?: 0 | 1
@@ -84,6 +85,14 @@ export function paintRangeProfile(
   sheet.paint(ctx)
   objSelAssistMap[obj.name] = { list: sheet.hits, begin: 0, end: 0 }
 }
+
+const refusalColor = '#ff0000'
+
+/** The legend of a profile that the chart can't show: the title, and the text of a catalog key that says why. */
+export const refusedLegend = (title: string, reason: string): TopLeftTextItem[] => [
+  { text: title, color: '' },
+  { text: page.t?.(reason) ?? '', color: refusalColor },
+]
 
 /** The title, and the volume of the row under the crosshair. */
 export function writeLegend(

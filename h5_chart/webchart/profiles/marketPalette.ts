@@ -3,6 +3,8 @@ import { webchartAllColorChangeToRgba } from '../paint/colours'
 
 export const wordMap = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz'
 
+const paletteSteps = 14
+
 type Channels = [red: number, green: number, blue: number, alpha: number]
 
 export function parseColor(color: string): Channels {
@@ -11,6 +13,14 @@ export function parseColor(color: string): Channels {
 }
 
 const textOf = ([r, g, b, a]: Channels): string => `rgba(${Math.round(r)}, ${Math.round(g)}, ${Math.round(b)}, ${a})`
+
+let known = { key: '', palette: [] as readonly string[] }
+/** The colours of the columns. They are wanted in every frame, and change with the settings alone. */
+export function paletteOf(colours: readonly string[]): readonly string[] {
+  const key = colours.join()
+  if (known.key !== key) known = { key, palette: generateGradient(colours, paletteSteps) }
+  return known.palette
+}
 
 /** From each colour to the next one, and from the last to the first, in `steps` - 1 steps. */
 export function generateGradient(colours: readonly string[], steps: number): string[] {

@@ -12,7 +12,7 @@ import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
 import { type BarSpan, barSpan, extremesOf, lineEndIndex } from './barSpans'
 import { ProfileSheet, type ProfileStyle } from './histogram'
-import { generateGradient, wordMap } from './marketPalette'
+import { paletteOf, wordMap } from './marketPalette'
 
 export interface MarketStyle
   extends Pick<
@@ -73,7 +73,6 @@ const letterShare = 0.6
 const firstBarsColor = 'rgb(76, 76, 76)'
 const firstBarsWidth = 3
 const extensionOpacity = 0.1
-const paletteSteps = 14
 /** This colour stands for black on a light ground and white on a dark one. */
 const inkColor = 'rgb(0, 0, 0)'
 
@@ -118,7 +117,7 @@ class MarketPicture {
     this.blocks = new ProfileSheet(panel)
     this.front = new ProfileSheet(panel)
     this.ink = getFontColorByBgColor(panel._themeOption.backgroundColor)
-    this.palette = generateGradient(style.blockBg, paletteSteps)
+    this.palette = paletteOf(style.blockBg)
     this.dimmedPalette = this.palette.map((color) => getFillColorByLineColor(color, style.unValueAreaOpacity))
     this.pocColor = style.pocBg === inkColor ? this.ink : style.pocBg
     this.plotRight = panel.width - panel.y_axis.width
