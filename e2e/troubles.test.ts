@@ -51,6 +51,25 @@ test('a symbol that came back in a tunnel is live once the network is back', asy
   await expect.poll(async () => (await chart.bars())[0][4], { timeout: 10_000 }).not.toBe(price)
 })
 
+test("a chart that can't be loaded anew keeps its bars, says so, and tries again", async () => {
+  // Before its first page a chart has nothing to load anew.
+  await chart.hasBars(500)
+  const [[newest]] = await chart.bars()
+  standin.control.fail({ status: 500, path: 'postOrvKline' })
+  // A host may ask twice.
+  await chart.call('reloadChart')
+  await chart.call('reloadChart')
+  await chart.page.locator('.van-toast').getByText('Unable to load').waitFor()
+  const kept = (await chart.bars()).map(([time]) => time)
+  expect(kept.length).toBeGreaterThanOrEqual(500)
+  expect(kept).toContain(newest)
+  const answered = chart.page.waitForResponse((answer) => answer.url().includes('postOrvKline') && answer.ok())
+  standin.control.calm()
+  await answered
+  await chart.hasBars(500)
+  await chart.expectMarketBars(1, 1)
+})
+
 test('after a jump to the first bars, a price scale set by hand shows them', async () => {
   await chart.openSymbol(bitcoin)
   await chart.hasBars()

@@ -111,16 +111,14 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   }
 
   /**
-   * Loads the chart anew, as the host asks after a while away. What is on the screen stays until the new page is there; when
-   * none comes, the trader is told, and it is tried again.
+   * Loads the newest bars anew, as the host asks after a while away. What is on the screen stays until the new page is there;
+   * when none comes, the trader is told, and it is tried again.
    */
   async function refreshData(failures = 0): Promise<void> {
     const panel = currentPanel()
     const { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, dataCount, newestTime } = panelData
-    if (!panel || dataCount === 0) {
-      unlessFailed(clearDataLoadNew(true))
-      return
-    }
+    // Whoever has moved the cursor since the host asked loads what the trader wants to see now.
+    if (!panel || dataCount === 0 || !panelData.newFinish) return
     moveCursor(variety.marketTime(), { newFinish: true, fLoading: true })
     const page = getStockData(Direction.older, (stage) => stage === 'front' && clearPanel(), true)
     try {
@@ -132,9 +130,13 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       Object.assign(panelData, cursor)
       webChart_ShowLoading(panel.name, false)
       if (failures === 0) showToast(t('chart.loadFailed'))
-      // Another symbol or period has moved the cursor.
-      const isWanted = () => currentPanel() === panel && panelData.newestTime === newestTime && !panelData.loading
-      setTimeout(() => isWanted() && refreshData(failures + 1), retryDelay(failures))
+      const tryAgain = () => {
+        // Another symbol or period has moved the cursor.
+        if (currentPanel() !== panel || panelData.newestTime !== newestTime) return
+        if (panelData.loading) setTimeout(tryAgain, retryDelay(0))
+        else refreshData(failures + 1)
+      }
+      setTimeout(tryAgain, retryDelay(failures))
     }
   }
 
