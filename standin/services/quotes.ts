@@ -35,6 +35,18 @@ export function quoteOf(symbol: MarketSymbol, tick: Tick) {
   }
 }
 
+/** The highest and the lowest price of 52 weeks of daily bars. */
+function yearRange(symbol: MarketSymbol, now: number) {
+  const period = { unit: unit.day, count: 1 }
+  const days = pageOf(symbol, { period, direction: 'older', time: now, size: 366, now })
+  const since = now - 364 * dayLength
+  const year = days.filter(({ slot }) => slot.start >= since).map(({ bar }) => bar)
+  return {
+    price52WeekHigh: price(symbol, Math.max(...year.map(({ high }) => high))),
+    price52WeekLow: price(symbol, Math.min(...year.map(({ low }) => low))),
+  }
+}
+
 /** A symbol as lists show it and as a host hands it to the chart. */
 export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly string[] = []) {
   const tick = symbol.state ? undefined : lastTick(symbol, now)
@@ -60,6 +72,7 @@ export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly 
         vol: quote.vol,
         change: quote.change,
         changeRate: quote.changeRate,
+        ...yearRange(symbol, now),
       }),
   }
 }
