@@ -8,7 +8,7 @@ import { update_chart_review_order_list } from '../../webchart/engine'
 import { api } from '../net/api'
 import type { OrderRecord } from '../records'
 import { type CloseRequest, replayCloseAll, replayCloseOrder } from '../trading/closing'
-import type { ReplayDesk } from '../trading/desk'
+import type { Closing, ReplayDesk } from '../trading/desk'
 import { type EstimateRequest, type MarginEstimate, replayMarginEstimate } from '../trading/estimate'
 import type { Journal } from '../trading/journal'
 import {
@@ -69,15 +69,20 @@ export const useOrderStore = defineStore('order', {
     },
 
     /** Orders that are over leave the held ones, with what their close changed. The chart learns of both lists at once. */
-    moveToHistory(closed: readonly ReplayOrder[]): void {
-      const changes = new Map(closed.map((order) => [order.orderId, order]))
-      const over = this.userHoldOrderList.filter(({ orderId }) => changes.has(orderId))
-      for (const order of over) Object.assign(order, changes.get(order.orderId))
+    moveToHistory(closings: readonly Closing[]): readonly ReplayOrder[] {
+      const held = new Map(this.userHoldOrderList.map((order) => [order.orderId, order]))
+      const over: ReplayOrder[] = []
+      for (const closing of closings) {
+        const order = held.get(closing.orderId)
+        if (order) over.push(toRaw(Object.assign(order, closing)))
+        held.delete(closing.orderId)
+      }
       if (over.length > 0) {
-        this.userHoldOrderList = toRaw(this.userHoldOrderList).filter(({ orderId }) => !changes.has(orderId))
+        this.userHoldOrderList = [...held.values()]
         this.userHistoryOrderList.push(...over)
       }
       showOnChart([...over, ...this.userHoldOrderList])
+      return over
     },
 
     createdOrder(order: OrderRequest): Promise<OrderRecord> {

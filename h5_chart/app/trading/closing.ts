@@ -2,7 +2,7 @@
 import { DecimalAdd, DecimalSub } from '../../webchart/engine'
 import { ReplayState } from '../stores/replay'
 import { OrderRefusal } from './checks'
-import type { ReplayDesk } from './desk'
+import type { Closing, ReplayDesk } from './desk'
 import { type Journal, replayTradeJournal } from './journal'
 import { findOrder, newOrder } from './opening'
 import { OrderStatus, type ReplayOrder } from './records'
@@ -26,20 +26,21 @@ export const closingAt = ({ bar: { startTime, endTime } }: ReplayDesk, realClose
   closeTime: endTime,
 })
 
-/** Books closed orders: their result joins the balance, and they become history. */
-export function book(desk: ReplayDesk, closed: readonly ReplayOrder[]): void {
+/** Books closed orders: their result joins the balance, and they become history. Gives their records. */
+export function book(desk: ReplayDesk, closings: readonly Closing[]): readonly ReplayOrder[] {
   const { account, orders, replay } = desk
-  const balance = closed.reduce((sum, { totalProfit }) => DecimalAdd(sum, totalProfit), account.balance)
-  orders.moveToHistory(closed)
+  const balance = closings.reduce((sum, { totalProfit }) => DecimalAdd(sum, totalProfit), account.balance)
+  const closed = orders.moveToHistory(closings)
   replay.updateAccountInfo({ balance })
   replay.calculateAccount()
+  return closed
 }
 
 /** At the end of a replay the review is told of all orders together. */
-export function reportClosed(desk: ReplayDesk, order: ReplayOrder, addList: object[] = []): void {
-  if (desk.replay.replayState === ReplayState.FINISH) return
+export function reportClosed(desk: ReplayDesk, closed: readonly ReplayOrder[], addList: object[] = []): void {
+  if (closed.length === 0 || desk.replay.replayState === ReplayState.FINISH) return
   const { reviewId } = desk.account
-  send(desk.api.reviewCloseOrder({ reviewId, updateList: [closedEntry(order, desk)], addList }))
+  send(desk.api.reviewCloseOrder({ reviewId, updateList: closed.map((order) => closedEntry(order, desk)), addList }))
 }
 
 export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk): Promise<ReplayOrder & Journal> {
@@ -50,7 +51,7 @@ export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk):
   const whole = { ...order, ...closingAt(desk, closePriceOf(bar, order.orderType)) }
   if (ticketAmount === order.ticketAmount) {
     book(desk, [whole])
-    reportClosed(desk, whole)
+    reportClosed(desk, [whole])
     return { ...whole, ...replayTradeJournal.close(whole, symbol) }
   }
   // The profit of more than there is would be paid out, too.
@@ -60,7 +61,7 @@ export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk):
   const { part, rest } = divide(desk, whole, ticketAmount)
   orders.updateOrderItem({ type: 'hold', data: rest })
   book(desk, [part])
-  reportClosed(desk, part, [remainderEntry(rest, desk)])
+  reportClosed(desk, [part], [remainderEntry(rest, desk)])
   return { ...part, ...replayTradeJournal.close(part, symbol, whole.ticket) }
 }
 

@@ -5,12 +5,15 @@ import type { HistoryEntry, ReplayOrder } from './records'
 import type { ReviewCalls } from './review'
 import type { Market } from './valuation'
 
+/** What the close of an order changes on its record. */
+export type Closing = Pick<ReplayOrder, 'orderId' | 'totalProfit'> & Partial<ReplayOrder>
+
 export interface OrderBook {
   readonly userHoldOrderList: readonly ReplayOrder[]
   readonly userHistoryOrderList: readonly HistoryEntry[]
   updateOrderItem(item: { type: 'hold'; data: ReplayOrder }): void
-  /** The orders, already with what their close changed, leave the held ones. */
-  moveToHistory(closed: readonly ReplayOrder[]): void
+  /** Takes closed orders from the held ones, and gives their records as they are now. */
+  moveToHistory(closings: readonly Closing[]): readonly ReplayOrder[]
 }
 
 export interface ReplayDesk extends Market {

@@ -6,7 +6,7 @@
 import { DecimalAdd } from '../../webchart/engine'
 import { accountFigures, usedMarginOf } from './account'
 import { book, closingAt, reportClosed } from './closing'
-import type { ReplayDesk } from './desk'
+import type { Closing, ReplayDesk } from './desk'
 import type { ReplayCurrentPrice, ReplayOrder } from './records'
 import { isSell, profitOf, replayOrderProfit } from './valuation'
 
@@ -41,7 +41,7 @@ export function checkTakeProfitStopLossHit(
 
 export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
   const { account, bar, orders, symbol } = desk
-  const closed: ReplayOrder[] = []
+  const closings: Closing[] = []
   let { balance } = account
   let held = orders.userHoldOrderList.map((order): Position => {
     const { symbolId, orderType, margin, totalProfit } = order
@@ -54,7 +54,13 @@ export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
   function close(position: Position, price: number, comment: string): void {
     const { order, profitAt } = position
     const value = replayOrderProfit(desk, order, price, profitAt)
-    closed.push({ ...order, ...value, currentPrice: value.latestPrice, ...closingAt(desk, price), comment })
+    closings.push({
+      ...value,
+      ...closingAt(desk, price),
+      orderId: order.orderId,
+      currentPrice: value.latestPrice,
+      comment,
+    })
     balance = DecimalAdd(balance, value.totalProfit)
     held = held.filter((other) => other !== position)
     usedMargin = undefined
@@ -84,6 +90,5 @@ export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
   }
 
   for (const { order, profitAt } of held) Object.assign(order, replayOrderProfit(desk, order, undefined, profitAt))
-  book(desk, closed)
-  for (const order of closed) reportClosed(desk, order)
+  reportClosed(desk, book(desk, closings))
 }
