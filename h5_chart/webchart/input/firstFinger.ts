@@ -1,4 +1,4 @@
-/** What one finger begins where it comes down: a point of a drawing, the hold on one, the eraser, or a drag of the chart. */
+/** What one finger begins where it comes down: a step of a new drawing, the hold on one, the eraser, or a drag of the chart. */
 import { getCurExistMouseSelectedDrawObj, judgeIsMouseInSomeDrawObj } from '../objects/hitTest'
 import { indexModules } from '../objects/kinds'
 import { selectObject } from '../objects/selection'
@@ -7,11 +7,11 @@ import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { factsOf } from '../state/toolFacts'
-import { dotToolsPointIsDrawingObj } from '../tools/lifeCycle'
+import { beginsDrawing } from '../tools/lifeCycle'
 import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
 import { isDrawType, isIndexType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
-import { DrawingInProgress } from './drawingInProgress'
+import { DrawingTouch } from './drawingTouch'
 import { webChart_DeleteEraserInDrawObj } from './eraser'
 import { type ChartTouch, type Gesture, idle } from './gesture'
 import { HeldDrawing } from './heldDrawing'
@@ -24,8 +24,7 @@ export function beginGesture(touch: ChartTouch, panel: _PanelParam): Gesture {
   if (isPointer) judgeIsMouseInSomeDrawObj(x, y, panel)
   const touched = getCurExistMouseSelectedDrawObj(panel)
   closeOpenEvent(touched, touch, panel)
-  dotToolsPointIsDrawingObj(engine._displayCtx, panel, x, y)
-  if (engine._curDrawingObj) return new DrawingInProgress(engine._curDrawingObj, touch)
+  if (engine._curDrawingObj || beginsDrawing(panel, x, y)) return new DrawingTouch(panel, touch)
 
   const held = takeObject(touched, touch, panel)
   if (held) return held

@@ -295,6 +295,41 @@ test('taps give a drawing its points, the finger between them nothing', async ()
   expect([engine._curDrawingObj, panel.xOffset, _drawObjArray.length]).toEqual([null, 1000, 1])
 })
 
+test.each([
+  ['a line', T.SLASH, 0],
+  ['a line that has its first point', T.SLASH, 1],
+  ['a brush', T.FREE_LINE_DRAWING, 0],
+])('with %s in hand, two fingers zoom and leave no point', (_, tool, taps) => {
+  engine._curDrawingToolType = tool
+  for (let i = 0; i < taps; i++) tapAt(60, 60)
+  const points = () => engine._curDrawingObj?.points.map(({ x, y }) => ({ x, y }))
+  const before = points()
+  const { rateLevel } = panel
+  const first = touchAt(150, 100)
+  first.moveTo(152, 101)
+  const second = touchAt(200, 100)
+  expect(points()).toEqual(before)
+  second.moveTo(220, 100)
+  second.moveTo(240, 100)
+  expect(panel.rateLevel).toBeGreaterThan(rateLevel)
+  second.lift()
+  first.lift()
+  expect(engine._curDrawingObj?.points.length).toBe(before?.length)
+  expect([_drawObjArray.length, engine._curDrawingToolType]).toEqual([0, tool])
+})
+
+test('a finger that rests with a tool in hand shows the line it will make, and places the point when it lifts', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  engine._curDrawingToolType = T.SLASH
+  tapAt(60, 60)
+  const finger = touchAt(160, 100)
+  expect(engine._curDrawingObj?.points[1]).toMatchObject({ y: 100, ing: 0 })
+  vi.advanceTimersByTime(1000)
+  expect(engine.showCrossLine).toBe(false)
+  finger.lift()
+  expect(_drawObjArray).toHaveLength(1)
+})
+
 test('between two taps the first point stays at its price, whatever the market does', () => {
   engine._curDrawingToolType = T.SLASH
   tapAt(160, 60)
@@ -311,7 +346,7 @@ test('a brush draws once the finger has gone more than 5 px', () => {
   engine._curDrawingToolType = T.FREE_LINE_DRAWING
   const finger = touchAt(60, 60)
   finger.moveTo(63, 62)
-  expect(engine._curDrawingObj?.points).toHaveLength(1)
+  expect(engine._curDrawingObj).toBeNull()
   finger.moveTo(64, 62)
   finger.moveTo(80, 90)
   finger.moveTo(80, 600)

@@ -18,19 +18,24 @@ import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../s
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
+import { isBrushStroke } from '../state/toolFacts'
 import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
 import { isKLineEvent } from '../vocabulary/toolTypes'
 import { stopCoasting } from './coasting'
 import { CrosshairDrag } from './crosshairDrag'
+import { DrawingTouch } from './drawingTouch'
 import { beginGesture } from './firstFinger'
 import { type ChartTouch, type Gesture, idle } from './gesture'
+import { HeldDrawing } from './heldDrawing'
 import { closeMiniWindow } from './miniWindow'
 import { Pinch } from './pinch'
 
 /** ms that a finger rests before the crosshair shows. */
 const longPressTime = 500
 
-const isBusyWithDrawing = (): boolean => engine._curEditDrawObj !== null || engine._curDrawingObj !== null
+/** A finger moves a drawing, or draws a stroke: a second one waits. */
+const isDrawingHeld = (): boolean =>
+  engine._curEditDrawObj !== null || (engine._curDrawingObj !== null && isBrushStroke(engine._curDrawingObj))
 
 const idsOf = (fingers: TouchList): number[] => Array.from(fingers, ({ identifier }) => identifier)
 
@@ -78,7 +83,7 @@ export class MouseEventHandler {
     this.corner = this.displayCanvas.getBoundingClientRect()
     const touch = this.read(event, targetTouches[0])
     const { panel, area } = touch
-    if (!panel || targetTouches.length > 2 || (targetTouches.length === 2 && isBusyWithDrawing())) return
+    if (!panel || targetTouches.length > 2 || (targetTouches.length === 2 && isDrawingHeld())) return
 
     // A second finger ends what the first one did; the chart doesn't coast under both.
     this.gesture?.end?.(touch)
@@ -94,12 +99,13 @@ export class MouseEventHandler {
       this.gesture = new Pinch(touch)
       return
     }
-    if (!engine._curDrawingObj && area !== webChartWorkAreaType.Y_AREA) {
-      this.longPress = setTimeout(() => {
-        if (!isBusyWithDrawing()) this.gesture = new CrosshairDrag(touch)
-      }, longPressTime)
-    }
-    this.gesture = beginGesture(touch, panel)
+    const gesture = beginGesture(touch, panel)
+    this.gesture = gesture
+    const worksOnDrawing = gesture instanceof DrawingTouch || gesture instanceof HeldDrawing
+    if (worksOnDrawing || area === webChartWorkAreaType.Y_AREA) return
+    this.longPress = setTimeout(() => {
+      this.gesture = new CrosshairDrag(touch)
+    }, longPressTime)
   }
 
   private touchMove(event: TouchEvent): void {
@@ -150,7 +156,8 @@ export class MouseEventHandler {
 
 /** A drawing keeps the page where it is, wherever on the page the finger is. */
 function keepPageStill(event: TouchEvent): void {
-  if (isBusyWithDrawing() && event.cancelable) event.preventDefault()
+  const isDrawing = engine._curEditDrawObj !== null || engine._curDrawingObj !== null
+  if (isDrawing && event.cancelable) event.preventDefault()
 }
 
 /** The next touch starts from here. What the view shows now may need more results of the indicators. */

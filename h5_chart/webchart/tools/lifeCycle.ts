@@ -43,7 +43,7 @@ export function dotToolsPointIsDrawingObj(
     webChartCancelCurDrawing(drawOverType.OTHER)
     return
   }
-  const drawing = engine._curDrawingObj ?? startDrawing(panel)
+  const drawing = engine._curDrawingObj ?? (beginsDrawing(panel, x, y) && startDrawing(panel))
   if (!drawing) return
   const ownPanel = webChart_GetPanelParamByName(drawing.belong)
   // The panel on which it began may have been closed: the chart must not wait for its next point for ever.
@@ -51,10 +51,15 @@ export function dotToolsPointIsDrawingObj(
   else if (isXyInPanelDrawArea(x, y, ownPanel)) addNewPointAndJudgeIfDrawOver(drawing, ownPanel, x, y)
 }
 
-function startDrawing(panel: _PanelParam): DrawObj | undefined {
+/** Whether a tap here would start a drawing with the tool in hand. */
+export function beginsDrawing(panel: _PanelParam, x: number, y: number): boolean {
   const type = engine._curDrawingToolType
-  if (type < T.HORIZONTAL_LINE) return undefined
-  if (factsOf({ type }).needsBars && panel.panel_type !== webChartPanelType.main) return undefined
+  const canLieHere = !factsOf({ type }).needsBars || panel.panel_type === webChartPanelType.main
+  return type >= T.HORIZONTAL_LINE && canLieHere && isXyInPanelDrawArea(x, y, panel)
+}
+
+function startDrawing(panel: _PanelParam): DrawObj {
+  const type = engine._curDrawingToolType
   const drawing = createNewDrawingObj(type, panel)
   drawing.belongIndex = panel.firstIndexName
   engine._curDrawingObj = drawing
