@@ -7,10 +7,12 @@ test.each([
   [-1.125, 2, '-1.13'],
   ['1.08732', 4, '1.0873'],
   [1.08732 - 1.0851, Number.NaN, '0.00222'],
+  ['0.0022200000000001108', null, '0.00222'],
+  ['2391.10', null, '2391.10'],
   [0, 5, '0.00000'],
   ['', 2, ''],
   ['n/a', 2, ''],
-])('the price %s with %i decimals is "%s"', (value, precision, text) => {
+])('the price %s with %s decimals is "%s"', (value, precision, text) => {
   expect(format450(value, precision)).toBe(text)
 })
 

@@ -17,12 +17,18 @@ export const knownPrice = (field: Numeric) => numberIn(field) || null
 
 export const roundHalfAway = (value: number) => Math.sign(value) * Math.round(Math.abs(value))
 
-/** A price with the symbol's decimals; without them the value stays as it is, but for the noise of a subtraction. */
+/** What has more digits ends in the noise of a subtraction. */
+const mostDigits = 15
+
+/** A price with the symbol's decimals; without them the value stays as it is, but for such noise. */
 export function format450(value: Numeric, precision: Numeric): string {
   const number = numberIn(value)
   if (number === null) return ''
   const decimals = Number(precision)
-  if (!decimals) return String(typeof value === 'number' ? Number(value.toPrecision(12)) : value)
+  if (!decimals) {
+    const text = String(value)
+    return text.replace(/\D/g, '').length > mostDigits ? String(Number(number.toPrecision(12))) : text
+  }
   const unit = 10 ** decimals
   return (roundHalfAway(number * unit) / unit).toFixed(decimals)
 }
