@@ -38,6 +38,8 @@ import { readStoredCharts, storeCharts } from './storedCharts'
 
 const maxSavedCharts = 100
 const saveDelay = 1000
+/** A finger that stays on the chart for longer holds up no save. */
+const longestTouch = 10_000
 
 export const defaultChartSettings: Readonly<ChartSettings> = {
   kLineTime: KLineTimeMode.START,
@@ -149,7 +151,7 @@ const isSamePeriod = (a: Readonly<Period>, b: Readonly<Period>) =>
 let hasRoom = true
 
 /** The save that waits for the user to pause. */
-let pendingSave: { timer: ReturnType<typeof setTimeout>; run: () => Promise<void> } | undefined
+let pendingSave: { run: () => Promise<void>; timer?: ReturnType<typeof setTimeout> } | undefined
 
 export const useChartStore = defineStore('chart', {
   state: () => ({
@@ -338,8 +340,22 @@ export const useChartStore = defineStore('chart', {
       const isListed = this.panelList.some(({ name }) => name === panelName)
       if (!switchShare && (!needSync || (!isListed && this.panelList.length >= maxSavedCharts))) return
       clearTimeout(pendingSave?.timer)
-      const run = () => this.saveChart(switchShare)
-      pendingSave = { run, timer: setTimeout(() => this.saveNow(), switchShare ? 0 : saveDelay) }
+      pendingSave = { run: () => this.saveChart(switchShare) }
+      this.waitToSave(switchShare)
+    },
+
+    /** Writing many drawings takes longer than a frame: not while a finger moves the chart, nor while it coasts. */
+    waitToSave(isUrgent = false): void {
+      if (!pendingSave) return
+      clearTimeout(pendingSave.timer)
+      const pause = this.touchChart ? longestTouch : saveDelay
+      pendingSave.timer = setTimeout(() => this.saveNow(), isUrgent ? 0 : pause)
+    },
+
+    noteTouch(isMoving: boolean): void {
+      if (isMoving === this.touchChart) return
+      this.touchChart = isMoving
+      this.waitToSave()
     },
 
     /** Runs the save that waits, if any. */

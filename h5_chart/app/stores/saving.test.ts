@@ -1,0 +1,58 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createNewDrawingObj } from '../../webchart/objects/drawObj'
+import { _drawObjArray } from '../../webchart/state/engine'
+import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
+import { webChart_ToolType } from '../../webchart/vocabulary/toolTypes'
+import { useChartStore } from './chart'
+import { readStoredCharts } from './storedCharts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  setActivePinia(createPinia())
+  const panel = addPanel('main')
+  _drawObjArray.push(createNewDrawingObj(webChart_ToolType.SLASH, panel))
+  Object.assign(useChartStore().panelData, { panelName: 'main', needSync: true })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  clearCharts()
+  localStorage.clear()
+})
+
+const savedWidth = () => readStoredCharts()[0]?.drawList[0].lineWidth
+
+function changeWidth(lineWidth: number): void {
+  _drawObjArray[0].lineWidth = lineWidth
+  useChartStore().syncUserChart()
+}
+
+test('changes are saved together once the user pauses, and never while the chart moves under a finger', () => {
+  const chart = useChartStore()
+  for (const width of [3, 4, 5]) {
+    changeWidth(width)
+    vi.advanceTimersByTime(400)
+  }
+  expect(savedWidth()).toBeUndefined()
+  vi.advanceTimersByTime(600)
+  expect(savedWidth()).toBe(5)
+
+  changeWidth(6)
+  chart.noteTouch(true)
+  vi.advanceTimersByTime(3000)
+  expect(savedWidth()).toBe(5)
+  chart.noteTouch(false)
+  vi.advanceTimersByTime(999)
+  expect(savedWidth(), 'it may still coast').toBe(5)
+  vi.advanceTimersByTime(1)
+  expect(savedWidth()).toBe(6)
+
+  chart.noteTouch(true)
+  changeWidth(7)
+  vi.advanceTimersByTime(10_000)
+  expect(savedWidth(), 'a finger that never lifts').toBe(7)
+  changeWidth(8)
+  chart.saveNow()
+  expect(savedWidth(), 'the page goes away').toBe(8)
+})
