@@ -67,7 +67,7 @@ export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk):
 
 /** The part that closes bears the commission of the whole; the rest is a new order that began with the old one. */
 function divide(desk: ReplayDesk, whole: ReplayOrder, ticketAmount: number) {
-  const { orderId, orderType, realOpenPrice, openStartTime, openEndTime } = whole
+  const { orderId, orderType, realOpenPrice, openStartTime, openEndTime, since } = whole
   const restAmount = DecimalSub(whole.ticketAmount, ticketAmount)
   const { margin } = replayOrderMargin(desk, realOpenPrice, orderType, restAmount)
   const { takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade } = whole
@@ -80,7 +80,7 @@ function divide(desk: ReplayDesk, whole: ReplayOrder, ticketAmount: number) {
       comment: `from ${orderId}`,
     },
     { margin, commissions: 0 },
-    { openTime: openEndTime, createTime: openEndTime, openStartTime, openEndTime, source: 'SYSTEM' },
+    { openTime: openEndTime, createTime: openEndTime, openStartTime, openEndTime, since, source: 'SYSTEM' },
   )
   const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(desk, { ...whole, ticketAmount })
   const part: ReplayOrder = {

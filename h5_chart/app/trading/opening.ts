@@ -83,6 +83,7 @@ export function newOrder(
     realClosePrice: null,
     takeProfit: request.takeProfit ?? null,
     stopLoss: request.stopLoss ?? null,
+    since: bar.endTime,
     comment: request.comment,
     digits: request.digits,
     slippage: request.slippage || 0,
@@ -118,7 +119,7 @@ export async function replayOpenOrder(request: OrderRequest, desk: ReplayDesk): 
 
 /** Takes the wishes as they come: a level that is missing is taken off. */
 export async function replayEditOrder(request: EditRequest, desk: ReplayDesk): Promise<Journal> {
-  const { api, account, orders, symbol } = desk
+  const { api, account, bar, orders, symbol } = desk
   const order = findOrder(orders.userHoldOrderList, request.orderId)
   if (!order) throw new OrderRefusal('noSuchOrder', symbol, { req: `Modify #${request.orderId}` })
   const { comment, expiration, expirationType, overTrade, takeProfit = null, stopLoss = null } = request
@@ -127,7 +128,7 @@ export async function replayEditOrder(request: EditRequest, desk: ReplayDesk): P
   const journal = replayTradeJournal.modify(changed, symbol)
   const fault = checkTradeRight('edit', symbol, changed) ?? checkStopsLevel(desk, changed)
   if (fault) throw new OrderRefusal(fault, symbol, { req: journal.req })
-  orders.updateOrderItem({ type: 'hold', data: changed })
+  orders.updateOrderItem({ type: 'hold', data: { ...changed, since: bar.endTime } })
   const { orderId, symbolId } = order
   send(api.reviewUpdateOrder({ ...changes, orderId, symbolId, reviewId: account.reviewId }))
   return journal

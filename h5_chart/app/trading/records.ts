@@ -61,6 +61,8 @@ interface OrderTerms extends OrderRecord {
   closeEndTime?: number
   takeProfit: number | null
   stopLoss: number | null
+  /** From when it stands as it does: its opening, or the last change of its levels (ms). The review doesn't know it. */
+  since?: number
   comment?: string
   digits?: number
   slippage?: number | string

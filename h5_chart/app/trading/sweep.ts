@@ -26,6 +26,11 @@ const mostStopOuts = 5
 interface Position extends Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin' | 'totalProfit'> {
   readonly order: ReplayOrder
   readonly profitAt: ReturnType<typeof profitOf>
+  /**
+   * The bar began before the order stood as it does, as when a longer period was chosen since. Nobody knows when its high and
+   * low were, so only its close meets the order.
+   */
+  readonly isLate: boolean
 }
 
 /** The level that a price reaches. */
@@ -44,12 +49,14 @@ export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
   const closings: Closing[] = []
   let { balance } = account
   let held = orders.userHoldOrderList.map((order): Position => {
-    const { symbolId, orderType, margin, totalProfit } = order
-    return { order, symbolId, orderType, margin, totalProfit, profitAt: profitOf(symbol, order) }
+    const { symbolId, orderType, margin, totalProfit, since = 0 } = order
+    const isLate = bar.startTime < since
+    return { order, symbolId, orderType, margin, totalProfit, isLate, profitAt: profitOf(symbol, order) }
   })
   /** Until an order closes. */
   let usedMargin: number | undefined
-  const priceOf = ({ orderType }: Position, { buy, sell }: Moment) => bar[isSell(orderType) ? buy : sell]
+  const priceOf = ({ orderType, isLate, order }: Position, { name, buy, sell }: Moment) =>
+    isLate && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buy : sell]
 
   function close(position: Position, price: number, comment: string): void {
     const { order, profitAt } = position
@@ -81,7 +88,8 @@ export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
   for (const moment of moments) {
     for (const position of held) {
       const price = priceOf(position, moment)
-      const hit = moment.name === 'close' ? undefined : checkTakeProfitStopLossHit(position.order, price)
+      const mayClose = position.isLate === (moment.name === 'close')
+      const hit = mayClose ? checkTakeProfitStopLossHit(position.order, price) : undefined
       // A bar that opens beyond the level has no trade at it.
       if (hit) close(position, moment.name === 'open' ? price : hit.level, hit.comment)
       else position.totalProfit = position.profitAt(price).totalProfit

@@ -45,8 +45,8 @@ function bar(o: number, h = o, l = o, c = o): ReplayCurrentPrice {
     sell: c,
     change: 0,
     changeRate: 0,
-    startTime: 60,
-    endTime: 120,
+    startTime: 0,
+    endTime: 0,
   }
 }
 
@@ -56,9 +56,11 @@ const posts = {
   changed: vi.spyOn(api, 'reviewUpdateOrder'),
 }
 
-function show(price: ReplayCurrentPrice): void {
-  useReplayStore().updateCurrentPrice(price)
-  useReplayStore().calcForcedCloseOrder()
+/** Bars take 60 ms, and each begins where the one before ended, if nothing else is said. */
+function show(price: ReplayCurrentPrice, startTime = useReplayStore().currentPrice.endTime): void {
+  const replay = useReplayStore()
+  replay.updateCurrentPrice({ ...price, startTime, endTime: replay.currentPrice.endTime + 60 })
+  replay.calcForcedCloseOrder()
 }
 
 beforeEach(() => {
@@ -94,7 +96,7 @@ test('a buy begins with the loss of the spread, and the account, the chart and t
   expect(order.res).toBe('Buy 1 7 at 1.1002 sl: 0.0000 tp: 0.0000 Succeeded (Order #10001)')
   expect(account()).toMatchObject({ usedMargin: 250, position: -20.01, netWorth: 99_979.99, remainMargin: 99_729.99 })
   expect(posts.opened).toHaveBeenCalledWith(
-    expect.objectContaining({ orderId: 10_001, reviewId: 5, openPrice: 1.1002, openTime: 120, ticketAmount: lot }),
+    expect.objectContaining({ orderId: 10_001, reviewId: 5, openPrice: 1.1002, openTime: 60, ticketAmount: lot }),
   )
   show(bar(1.2))
   expect(chart_order_review_list.at(-1)).toMatchObject({ orderId: 10_001, profit: 9980 })
@@ -203,6 +205,30 @@ test.each([
     comment ? [[realClosePrice, comment, 120]] : [],
   )
   expect(posts.closed).toHaveBeenCalledTimes(comment ? 1 : 0)
+})
+
+test('what a bar did before an order stood as it does doesn’t meet it', async () => {
+  await open(buy, 1, { stopLoss: 1.05 })
+  await open(buy, 1, { stopLoss: 1.09 })
+  await open(sell, 1)
+  show(bar(1.1, 1.14, 1.06, 1.1), 0)
+  expect([closed().length, held()[0].profit]).toEqual([0, -20])
+  await useOrderStore().editOrder({ orderId: 10_001, stopLoss: 1.08 })
+  // On its way to this close the price passed both stops.
+  show(bar(1.1, 1.14, 1.07, 1.07), 0)
+  expect(closed().map(({ realClosePrice }) => realClosePrice)).toEqual([1.08, 1.09])
+})
+
+test('terms that lack the ticks, or count in a way of their own, leave the account sound', async () => {
+  for (const terms of [{ calculation: 2 }, { calculation: 3, initialMargin: 500 }, { calculation: 9 }]) {
+    useVarietyStore().setReplayStock({ contractSize: 100, ...terms }, false)
+    show(bar(1.1))
+    const { orderId } = await open(buy, 0.001)
+    show(bar(1.2))
+    expect(held().at(-1)?.profit).toBe(9.98)
+    await useOrderStore().closeOrder({ orderId, ticketAmount: 100 })
+  }
+  expect(account()).toMatchObject({ balance: 100_029.91, usedMargin: 0 })
 })
 
 test('the largest orders close by force until the account bears the others', async () => {

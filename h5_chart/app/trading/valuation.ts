@@ -47,15 +47,22 @@ interface Calculation {
   readonly isLeveraged?: boolean
 }
 
+/** Terms may come without the ticks. Then units count, as they do for other symbols. */
+const hasTicks = ({ tickPrice, tickSize }: Readonly<Stock>) => Boolean(tickPrice && tickSize)
+
 const fullPrice = ({ units, price }: Size) => units.times(price)
 const unitsAlone = ({ units }: Size) => units
-/** The value that takes margin, by the symbol's `calculation`. */
+const priceOfTicks = (size: Size) => {
+  const { tickPrice, tickSize } = size.symbol
+  return hasTicks(size.symbol)
+    ? fullPrice(size).times(exactDecimal(tickPrice)).div(exactDecimal(tickSize))
+    : fullPrice(size)
+}
+/** The value that takes margin, by the symbol's `calculation`. One that isn't known here takes the whole price, the most. */
 const calculations: readonly Calculation[] = [
   { value: fullPrice },
   { value: fullPrice, isLeveraged: true },
-  {
-    value: (size) => fullPrice(size).times(exactDecimal(size.symbol.tickPrice)).div(exactDecimal(size.symbol.tickSize)),
-  },
+  { value: priceOfTicks },
   { value: ({ lots, symbol }) => lots.times(exactDecimal(symbol.initialMargin)) },
   { value: unitsAlone, isLeveraged: true },
   { value: unitsAlone },
@@ -72,7 +79,7 @@ const leastCommission = 0.01
 /** What it takes to open an order. `mainMargin` must be free, in the symbol's currency; `margin` is then held. */
 export function replayOrderMargin({ symbol, account }: Market, price: number, orderType: number, ticketAmount: number) {
   const size = { units: exactDecimal(ticketAmount), lots: lotsOf(symbol, ticketAmount), price, symbol }
-  const { value, isLeveraged } = calculations[symbol.calculation ?? 0]
+  const { value, isLeveraged } = calculations[symbol.calculation ?? 0] ?? calculations[0]
   const worth = value(size)
   const [initial, maintenance] = (rateNames[orderType] ?? []).map((name) => {
     const margin = worth.times(exactDecimal(symbol.market?.[name] || 1))
@@ -96,7 +103,7 @@ export function profitOf(symbol: Readonly<Stock>, trade: Trade) {
   const { realOpenPrice, orderType, ticketAmount, commissions, swap } = trade
   const open = exactDecimal(realOpenPrice)
   const rate = exactDecimal(symbol.profit2DepositRate || 1)
-  const countsTicks = symbol.calculation === byTicks
+  const countsTicks = symbol.calculation === byTicks && hasTicks(symbol)
   const units = countsTicks
     ? lotsOf(symbol, ticketAmount).times(exactDecimal(symbol.tickPrice))
     : exactDecimal(ticketAmount)
