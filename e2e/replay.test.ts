@@ -153,6 +153,51 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await expect.poll(liveChart).toEqual(before)
 })
 
+test('a finger trains on what the service picks, from the menu to the result, and finds it in the statistics', async () => {
+  const { page } = chart
+  const tool = page.locator('.replay-tool')
+  const fromMenu = async (name: string) => {
+    await tool.getByLabel('More').tap()
+    await page.locator('.option', { hasText: name }).tap()
+  }
+  const begins = () => expect.poll(async () => (await replay()).replayState).toBe(1)
+  const train = (place: string, name: string) =>
+    page.locator(`.sheet ${place}`, { hasText: name }).first().getByText('Replay', { exact: true }).tap()
+  const { currentPeriod: before } = await chart.store<{ currentPeriod: { name: string } }>('chart')
+  await chart.askScreen('toReplay')
+  await begins()
+
+  await fromMenu('Specialized Training')
+  await train('.row', 'End of the bond purchases')
+  await page.getByText('Got it').tap()
+  await begins()
+  expect(await chart.store('chart')).toMatchObject({ currentPeriod: { name: 'MN1', delete: false } })
+  expect(new Date((await replay()).startTime)).toEqual(new Date(Date.UTC(2026, 0, 22, 13)))
+
+  await fromMenu('Specialized Training')
+  await page.getByText('Classic Patterns').tap()
+  await page.locator('.sheet .period').tap()
+  await page.locator('.option', { hasText: before.name }).tap()
+  await train('article', 'Double Top')
+  await page.getByText('Got it').tap()
+  await begins()
+  await tool.getByLabel('Start Replay').tap()
+  await tool.getByLabel('Pause Replay').waitFor()
+  await page.locator('.trading-btn .trade').tap()
+  await page.locator('.sheet .submit').tap()
+  await page.locator('.sheet .done').waitFor()
+  await chart.emit('closePopup')
+  await tool.getByLabel('Stop Replay').tap()
+  await expect.poll(() => page.locator('.sheet .row', { hasText: 'Trades' }).textContent()).toContain('1 / 0.01 lots')
+  const result = await page.locator('.sheet header strong').textContent()
+  await chart.emit('closePopup')
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+
+  await fromMenu('Replay History')
+  await page.locator('.sheet canvas').tap()
+  expect(await page.locator('.sheet .tip').textContent()).toContain(result?.trim())
+})
+
 test('a replay is saved, and taken up again where it was', async () => {
   const { page } = chart
   await chart.askScreen('toReplay')

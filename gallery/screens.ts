@@ -134,6 +134,15 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.option').nth(i).tap()
     },
   })),
+  { name: 'training events', open: openTrainings },
+  {
+    name: 'training patterns',
+    open: async (chart) => {
+      await openTrainings(chart)
+      await chart.page.locator('.sheet .tabs > button').nth(1).tap()
+      await chart.page.locator('.sheet article').first().waitFor()
+    },
+  },
   {
     name: 'replay result',
     open: async (chart) => {
@@ -180,6 +189,12 @@ async function openReplay(chart: ChartPage, control?: string): Promise<void> {
   const { page } = chart
   await page.locator('.replay-tool .now:enabled').waitFor()
   if (control) await page.locator(`.replay-tool ${control}`).tap()
+}
+
+async function openTrainings(chart: ChartPage): Promise<void> {
+  await openReplay(chart, '.more')
+  await chart.page.locator('.option').nth(3).tap()
+  await chart.page.locator('.sheet .categories').waitFor()
 }
 
 /** Opens an order sheet in a replay that has begun. */

@@ -69,4 +69,6 @@ export interface UserData {
   orders: OrderRecord[]
   replays: Replay[]
   reviews: Review[]
+  /** Ids of the events marked for training. */
+  events: number[]
 }

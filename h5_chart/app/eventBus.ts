@@ -5,7 +5,14 @@
 import EventEmitter from 'eventemitter3'
 import type { ChartStock } from '../webchart/engine'
 import type { OrderRecord, PushedChart, ReplaySummary, Stock, SyncRecord, TickRecord } from './records'
-import type { Challenge, FinishedReview, ReplayFinishInfo, ReplayTimes, SpecialTraining } from './replay/records'
+import type {
+  Challenge,
+  ExamDuration,
+  FinishedReview,
+  ReplayFinishInfo,
+  ReplayTimes,
+  SpecialTraining,
+} from './replay/records'
 
 /** A tick, or a snapshot in its place, which may lack some of it. */
 export type Tick = Pick<TickRecord, 'symbolId'> & Partial<TickRecord>
@@ -51,6 +58,8 @@ export interface PageEvents {
   chart_replayHistory: [review: FinishedReview]
   replay_finish: [info: ReplayFinishInfo]
   replay_closeResult: []
+  /** The ranking of exams of this length is wanted. */
+  replay_showRankingList: [examDuration: ExamDuration | null]
 
   // What the services push
   quote_tick_socket: [tick: Tick]

@@ -23,5 +23,6 @@ export function newUser(uid: string, clock: Clock): UserData {
     orders,
     replays: [],
     reviews: [],
+    events: [],
   }
 }

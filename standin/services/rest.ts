@@ -17,6 +17,7 @@ import { quoteCalls } from './quotes'
 import { replayCalls } from './replays'
 import { reviewCalls } from './reviews'
 import { savedChartCalls } from './savedCharts'
+import { trainingCalls } from './trainings'
 import type { Pictures } from './upload'
 
 interface Gate extends World {
@@ -40,6 +41,7 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
     ...savedChartCalls,
     ...replayCalls,
     ...reviewCalls,
+    ...trainingCalls,
     ...contractCalls,
     ...eventCalls,
     ...orderCalls(settings),

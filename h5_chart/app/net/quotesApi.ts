@@ -15,7 +15,8 @@ import type {
   SyncRecord,
   UserInfo,
 } from '../records'
-import type { ReplayArchive } from '../replay/records'
+import type { ReplayArchive, ReplayTimes } from '../replay/records'
+import type { BigEvent, FormGroup } from '../replay/special/themes'
 import { ClientKind, createClient } from './client'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
@@ -99,12 +100,11 @@ export const quotesApi = {
   getEventItemByTime: (request: Params) =>
     client.ask<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request),
   getBigEvents: (params: Params, signal?: AbortSignal) =>
-    client.get<Page<Params>>('/quotes/chart/getBigEvents', params, signal),
+    client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal),
   postFavourEvent: (request: { id: Id; status: 0 | 1 }) => client.post<void>('/quotes/chart/postFavourEvent', request),
   getClassicForm: (params: Params, signal?: AbortSignal) =>
-    client.get<Params[]>('/quotes/chart/getClassicForm', params, signal),
-  getRandomClassicForm: (params: Params) =>
-    client.get<{ startTime: number; endTime: number }>('/quotes/chart/getRandomClassicForm', params),
+    client.get<FormGroup[]>('/quotes/chart/getClassicForm', params, signal),
+  getRandomClassicForm: (params: Params) => client.get<ReplayTimes>('/quotes/chart/getRandomClassicForm', params),
 
   getCustomIntervalKline: (request: Params, signal?: AbortSignal) =>
     client.ask<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),

@@ -1,7 +1,7 @@
 /** The calls of the trading and replay-review service. */
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
-import type { ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
+import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
 import { ClientKind, createClient } from './client'
 import { encryptOrderPayload } from './signature'
 
@@ -26,7 +26,8 @@ export const tradeApi = {
   addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
   getInfoList: (params: Params) =>
     client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params),
-  getRanking: (params: Params) => client.get<{ pageDatas: Params[]; totalCount: number }>('/review/getRanking', params),
+  getRanking: (params: Params, signal?: AbortSignal) =>
+    client.get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal),
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
     client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),
   /** Of `api`, the same call knows what to do when the answer is lost. */

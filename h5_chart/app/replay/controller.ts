@@ -219,9 +219,12 @@ export function useReplayController(loader: KLineLoader) {
   /** Trains on an event or a pattern. Who keeps the period sees it in that one. */
   async function trainOn({ periodName, startTime, endTime }: SpecialTraining): Promise<void> {
     player.reset()
+    const own = player.training
     setRange(startTime, endTime)
     if (!(await loadTerms())) return
-    if (!(await changePeriod(periodName))) await player.reload()
+    const hasChanged = await changePeriod(periodName)
+    // Who leaves the replay refuses the question about the period with it.
+    if (!hasChanged && own === player.training) await player.reload()
   }
 
   function changeStock(stock: Partial<Stock>): void {

@@ -28,11 +28,17 @@ export interface FinishedReview {
   readonly endTime: number
 }
 
+/** `type` 1 counts months, 2 years. */
+export interface ExamDuration {
+  readonly type: number
+  readonly number: number
+}
+
 export interface ReplayFinishInfo extends ReplayTimes {
   /** s */
   readonly duration: number
   /** Nobody chooses the length of an exam yet. */
-  readonly examDuration: null
+  readonly examDuration: ExamDuration | null
   /** Of the newest bar. */
   readonly closePrice: number
   readonly closeStartTime: number
@@ -93,6 +99,21 @@ export interface ReviewEntry extends Partial<Stock>, ReplayTimes {
   readonly reviewId: number
   readonly reviewMode: number
   readonly createdTime: number
+  readonly finishTime: number
+  /** Months of an exam. */
+  readonly period: number | null
   readonly profitLoss: number
   readonly profitLossCurrency: string
+  readonly transactionsNum: number
+  /** A part of one. */
+  readonly winRate: number
+}
+
+/** A user's best exam of one length; the list is in the order of rank. */
+export interface RankingEntry {
+  readonly nickname: string
+  readonly avatar?: string
+  readonly profitLoss: number
+  readonly profitLossCurrency: string
+  readonly winRate: number
 }

@@ -1,0 +1,13 @@
+/** How long exams are, in months: the ranking has a list for each length, and the history names it. */
+import { t } from '../../locales/translator'
+import type { ExamDuration } from '../records'
+
+export const examLengths = [1, 2, 3, 6, 12, 36, 60]
+
+const years = 2
+export const monthsOf = ({ type, number }: ExamDuration): number => (type === years ? number * 12 : number)
+
+export function examLengthText(months: number | null): string {
+  if (!months) return '--'
+  return months < 12 ? t('chart.month', { x: months }, months) : t('chart.year', { x: months / 12 }, months / 12)
+}

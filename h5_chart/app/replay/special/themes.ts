@@ -1,0 +1,74 @@
+/** What the service offers to train on: events that moved the markets, and chart patterns. The two tabs beside this show them. */
+import { eventBus } from '../../eventBus'
+import { useChartStore } from '../../stores/chart'
+import type { Period } from '../../tables/periods'
+import type { ReplayTimes } from '../records'
+
+export interface BigEvent {
+  readonly id: number | string
+  readonly title: string
+  readonly flagUrl: string
+  readonly startTime: number
+  /** The unit's code. */
+  readonly period: number
+  readonly periodNum: number
+  favour: boolean
+}
+
+export interface EventCategory {
+  readonly catId: number
+  readonly catName: string
+}
+/** The category of the events that the user has marked. */
+export const favourites = 1
+
+interface ClassicForm {
+  readonly formId: number
+  readonly formDescription: string
+  /** Pictures for the light and the dark theme. */
+  readonly whiteImage: string
+  readonly blackImage: string
+}
+
+export interface FormGroup {
+  readonly catId: number
+  readonly formList: readonly ClassicForm[]
+}
+
+export const allClasses = 0
+export const formClasses = [
+  { catId: 1, label: 'chart.class_pattern_market', description: 'chart.class_pattern_market_description' },
+  { catId: 2, label: 'chart.class_pattern_reversal', description: 'chart.class_pattern_reversal_description' },
+  { catId: 3, label: 'chart.class_pattern_arrange', description: 'chart.class_pattern_arrange_description' },
+] as const
+export type FormClass = (typeof formClasses)[number]
+
+/** By `formId`. */
+export const formNames: Readonly<Record<number, string>> = {
+  1: 'chart.class_pattern_TRENDING',
+  2: 'chart.class_pattern_CONSOLIDATING',
+  3: 'chart.class_pattern_DOUBLE_TOP',
+  4: 'chart.class_pattern_DOUBLE_BOTTOM',
+  5: 'chart.class_pattern_TRIPLE_TOP',
+  6: 'chart.class_pattern_TRIPLE_BOTTOM',
+  7: 'chart.class_pattern_HEAD_AND_SHOULDERS_TOP',
+  8: 'chart.class_pattern_HEAD_AND_SHOULDERS_BOTTOM',
+  9: 'chart.class_pattern_ASCENDING_TRIANGLE',
+  10: 'chart.class_pattern_DESCENDING_TRIANGLE',
+  11: 'chart.class_pattern_SYMMETRICAL_TRIANGLE',
+  12: 'chart.class_pattern_EXPANDING_TRIANGLE',
+  13: 'chart.class_pattern_BULLISH_FLAG',
+  14: 'chart.class_pattern_BEARISH_FLAG',
+  15: 'chart.class_pattern_ASCENDING_WEDGE',
+  16: 'chart.class_pattern_DESCENDING_WEDGE',
+  17: 'chart.class_pattern_BULLISH_TRIANGLE_FLAG',
+  18: 'chart.class_pattern_BEARISH_TRIANGLE_FLAG',
+  19: 'chart.class_pattern_RECTANGLE',
+  20: 'chart.class_pattern_CHANNEL',
+  21: 'chart.class_pattern_ELLIOTT_WAVE',
+}
+
+/** The replay begins anew on this stretch. A month has another name in the user's own list, which counts. */
+export function trainOn(times: ReplayTimes, { name }: Readonly<Period>): void {
+  eventBus.emit('replay_specialTraining', { ...times, periodName: useChartStore().getPeriodByName(name).name })
+}
