@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { createIndicator } from '../panels/addIndicator'
@@ -75,4 +75,19 @@ test('a band that is off has no lines and no values, and shifted lines are hit w
   const isHit = (slot: number, price: number) =>
     index_profiles_vwap.isMouseIn?.(getXValueByIdx(slot, panel), getYaxisValue(price, panel), obj, panel)
   expect([isHit(2, average), isHit(2, upper), isHit(2, average - 20)]).toEqual([true, true, false])
+})
+
+test('the newest average is tagged on the price axis, unless that is switched off', () => {
+  const { panel, obj, valuesAt } = chartWith()
+  const [average] = valuesAt(0)
+  const written = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText')
+  const isTagged = () => {
+    written.mockClear()
+    webChart_RedrawPanel(panel)
+    return written.mock.calls.some(([text]) => text === average.toFixed(2))
+  }
+  const before = isTagged()
+  obj.strandOption.showPriceLabel = false
+  expect([before, isTagged()]).toEqual([true, false])
+  written.mockRestore()
 })

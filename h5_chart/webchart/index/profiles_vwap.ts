@@ -5,10 +5,11 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { widenRange } from '../bars/valueRange'
-import { indexModules } from '../objects/kinds'
+import { type IndexModule, indexModules } from '../objects/kinds'
 import { getFillColorByLineColor } from '../paint/colours'
 import { fillBetween, type LineStyle, strokePath } from '../paint/paths'
 import { _draw_single_inflection_point } from '../paint/primitives'
+import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -137,7 +138,7 @@ const plot: Plot<'baseArray'> = {
   },
 }
 
-export const index_profiles_vwap = indicator({
+const average = indicator({
   compute(bars, _settings: object, previous, panel, { strandOption: { periodMode, applyTo } }) {
     const [newest, oldest] = [bars[0], bars[bars.length - 1]]
     const periods = newest ? getTimeRange({ sTime: oldest.t, eTime: newest.te, timeType: periodMode }, panel) : []
@@ -170,5 +171,16 @@ export const index_profiles_vwap = indicator({
   title: (_settings, { strandOption }) => strandOption.topLeftTitle,
   plots: [plot],
 })
+
+export const index_profiles_vwap: IndexModule = {
+  ...average,
+
+  priceTags({ name, strandOption }, panel) {
+    const { begin, baseArray } = indexDataMap[name] ?? {}
+    // Results that lie wholly in the past don't know the newest average.
+    if (!strandOption.showPriceLabel || begin !== 0 || !baseArray?.length) return []
+    return [{ y: getYaxisValue(baseArray[0], panel), fillColor: strandOption.baseLine.lineColor }]
+  },
+}
 
 indexModules.register([T.INDEX_PROFILES_VWAP], index_profiles_vwap)

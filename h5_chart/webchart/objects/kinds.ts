@@ -4,6 +4,7 @@
  * one line.
  */
 import type { _PanelParam, Drawing, DrawObj, NewDataDetail, VisibleBar } from '../state/records'
+import type { AxisTag } from '../state/toolFacts'
 import type { IndexNewDataType } from '../vocabulary/enumerations'
 
 type Context = CanvasRenderingContext2D
@@ -23,6 +24,8 @@ export interface IndexModule {
    * the one under the crosshair, when it shows.
    */
   calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
+  /** What it puts on the price axis of the bars. */
+  priceTags?(obj: DrawObj, panel: _PanelParam): readonly AxisTag[]
   /**
    * The event layer: a finger has come down on a chart, or on the layer itself when that is given, and closes the open
    * event. `x` and `y` in panel pixels.

@@ -2,6 +2,7 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { verticalLineNeedDraw } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
+import { indexModules } from '../objects/kinds'
 import { checkPeriodVisible } from '../objects/periodVisibility'
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
@@ -22,6 +23,13 @@ interface Level {
   value: number | string
   lineColor: string
   show?: boolean
+}
+
+/** The newest values that indicators tell among the prices. They lie under the tag of the newest price, which counts more. */
+export function drawNewestValueTags(ctx: Context, panel: _PanelParam, objects: readonly DrawObj[]): void {
+  for (const obj of objects.filter(isIndexType)) {
+    guarded(obj, () => drawPriceInYAxis(ctx, obj, panel, indexModules.find(obj.type)?.priceTags?.(obj, panel) ?? []))
+  }
 }
 
 /** The value tags of indicator levels and the price tags of drawings, for the objects that a panel shows. */

@@ -6,7 +6,7 @@ import type { _PanelParam } from '../state/records'
 import { page } from '../vocabulary/page'
 import { getYaxisTextByprecision, setAxisWidth } from './axisWidth'
 import { gridRows, isOnFoot } from './grid'
-import { webchart_horizontalLine_text_in_yaxis } from './objectTags'
+import { drawNewestValueTags, webchart_horizontalLine_text_in_yaxis } from './objectTags'
 import { findPanelObjects, type PanelObjects } from './panelObjects'
 import { drawNewPriceList } from './priceLines'
 import { _set_mainPanel_some_default_options } from './styleDefaults'
@@ -45,8 +45,10 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
     return
   }
   drawAxis(ctx, panel, mainPanel, labels)
+  const { tagged } = objects ?? findPanelObjects(panel)
+  drawNewestValueTags(ctx, panel, tagged)
   drawNewPriceList(ctx, panel)
-  webchart_horizontalLine_text_in_yaxis(ctx, panel, (objects ?? findPanelObjects(panel)).tagged)
+  webchart_horizontalLine_text_in_yaxis(ctx, panel, tagged)
 }
 
 /** Gives every panel of a chart the room that a new label needs, and paints their axes anew. */

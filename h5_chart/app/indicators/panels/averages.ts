@@ -20,6 +20,7 @@ export const profilesVWAP: IndicatorPanel = {
       row(t('chart.anchor_period'), select('periodMode', choicesOf(PeriodList))),
       row(t('chart.base_price'), select('applyTo', choicesOf(ApplyToList))),
       row(t('chart.deviation'), { kind: 'text', path: 'shift', clean: wholeNumber }),
+      ticked('showPriceLabel', t('chart.priceLabel')),
     ),
     group(
       t('chart.bands_calculation_mode'),
