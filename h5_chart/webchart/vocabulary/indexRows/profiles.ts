@@ -149,7 +149,7 @@ export const profileRows = (): IndexRows => ({
   [T.INDEX_PROFILES_SVP_HD]: volumeProfile('svpHd', 'SVP HD', 'ProfilesSVPHD', { ...session, width: 50 }),
   [T.INDEX_PROFILES_VRVP]: volumeProfile('vrvp', 'VRVP', 'ProfilesVRVP', { ...rows, direction: 'right' }),
   [T.INDEX_PROFILES_DELTA]: delta(
-    { key: 'delta', name: 'VD', label: 'ProfilesDELTA', introKey: 'profilesVPIntro' },
+    { key: 'delta', name: 'VD', label: 'ProfilesDELTA', introKey: 'profilesDeltaIntro' },
     { topLeftTitle: 'Volume Delta', anchorPeriod: 'M1' },
   ),
   [T.INDEX_PROFILES_CVD]: delta(
