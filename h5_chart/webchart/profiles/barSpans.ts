@@ -71,7 +71,7 @@ export function getPoint(
   return { x: getXValueByIdx(idx, panelParam), xIdx: idx, yPrice, y: getYaxisValue(yPrice, panelParam) }
 }
 
-const tradesThrough = ({ h, l }: KLinePoint, price: number): boolean => h > price && l < price
+export const tradesThrough = ({ h, l }: KLinePoint, price: number): boolean => h > price && l < price
 
 /** From a bar towards the newest one, the first that trades through a price; without one 0, or -1 if `flag` asks for that. */
 export function findXIdxByPrice(

@@ -4,7 +4,7 @@ import { pointState } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
 import { footprintCells } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
-import { getConsecutiveNumbers, imbalancesOf, isImbalanced, zoneEnd } from './footprintImbalances'
+import { getConsecutiveNumbers, imbalancesOf, isImbalanced, zoneEnd, zonesReachingOn } from './footprintImbalances'
 import { foldIntoFootprint, openedFootprint } from './footprintTicks'
 
 function footprint(priceRange: number[], buyVols: number[], sellVols: number[]): FootprintBar {
@@ -94,23 +94,29 @@ test('one side is imbalanced when it is more than so many times the other', () =
 test('sells are held against the buys one row higher, and rows over each other reach on to the bar that trades through them', () => {
   const rule = { imbalanceMultiple: 300, imbalanceSize: 2 }
   const bar = footprint([10, 11, 12, 13], [1, 2, 5], [10, 20, 30])
-  const range = (h: number, l: number, t: number) => ({ h, l, t }) as KLinePoint
-  const bars = [range(20, 15, 4), range(11.5, 9, 3), range(20, 15, 2), range(13, 10, 1)]
-  expect(imbalancesOf(bar, rule, 0)).toMatchObject({ sells: [0, 1], buys: [] })
-  expect(imbalancesOf(bar, { ...rule, imbalanceSize: 3 }, 0)?.zones).toEqual([])
-  const ends = () => imbalancesOf(bar, rule, 0)?.zones.map((zone) => zoneEnd(zone, bar.priceRange ?? [], bars, 3))
-  expect([ends(), ends()]).toEqual([
-    [1, 1],
-    [1, 1],
+  expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [] })
+  expect(imbalancesOf(bar, { ...rule, imbalanceSize: 3 })?.zones).toEqual([])
+  const range = (h: number, l: number) => ({ h, l }) as KLinePoint
+  const bars = [range(11.5, 9), range(20, 15), range(11, 9), range(20, 15), range(13, 10)]
+  const ends = (newest: number) => [zoneEnd([10, 11], bars, 3, newest), zoneEnd([11, 12], bars, 3, newest)]
+  expect([ends(0), ends(1)]).toEqual([
+    [2, 0],
+    [2, -1],
   ])
-  // The newest bar ends a zone as soon as it trades through it, and a new bar moves the end along.
-  bars[1] = range(20, 15, 3)
-  foldIntoFootprint(bar, { c: 12.5, tickVol: 0 }, 12.5, 1)
-  expect(ends()).toEqual([-1, -1])
-  bars[0] = range(20, 11.5, 4)
-  expect(ends()).toEqual([-1, 0])
-  bars.unshift(range(20, 15, 5))
-  expect(ends()).toEqual([-1, 1])
+
+  const points = bars.map((_, i) => (i === 4 ? bar : footprint([0], [], [])))
+  const rowsReaching = (oldestInView: number, low = 5) =>
+    zonesReachingOn(bars, points, oldestInView, { low, high: 30 }, rule).map(({ index, zone }) => [index, zone.row])
+  const both = [
+    [4, 0],
+    [4, 1],
+  ]
+  expect([rowsReaching(2), rowsReaching(1), rowsReaching(0), rowsReaching(2, 14)]).toEqual([
+    both,
+    [[4, 1]],
+    [[4, 1]],
+    [],
+  ])
 })
 
 test('the shade of a cell tells how many quarters of the bar’s delta it has', () => {

@@ -3,9 +3,8 @@
  * sells are held against the buys one row higher. Rows stacked over each other make a zone that reaches on to the right,
  * until a bar trades through it.
  */
-import { findBarIndexByTime } from '../bars/barStore'
 import type { KLinePoint } from '../state/records'
-import { findXIdxByPrice } from './barSpans'
+import { tradesThrough } from './barSpans'
 import type { FootprintBar } from './footprintData'
 
 /** 1 when the first volume is more than so many times the second, 2 the other way round, else 0. */
@@ -34,13 +33,9 @@ export interface ImbalanceRule {
 export interface Zone {
   readonly row: number
   readonly isBuy: boolean
-  /** The start of the bar that ended it, or of the newest bar when that was looked for. */
-  searchedTo?: number
-  hasEnded?: boolean
 }
 
-export interface Imbalances extends ImbalanceRule {
-  readonly version: number
+interface Imbalances extends ImbalanceRule {
   readonly sells: readonly number[]
   readonly buys: readonly number[]
   readonly zones: readonly Zone[]
@@ -49,20 +44,14 @@ export interface Imbalances extends ImbalanceRule {
 /** By the bar's volumes: a list that is replaced when one of them changes. */
 const known = new WeakMap<readonly number[], Imbalances>()
 
-/**
- * The imbalanced rows of a bar. Every bar left of the view is asked in every frame, so they are found once. Pages that are
- * merged into the series give it another `version`: then zones may end elsewhere.
- */
+/** The imbalanced rows of a bar. They are wanted in every frame, so they are found once. */
 export function imbalancesOf(
   { buyVols = [], sellVols = [], volumns }: FootprintBar,
   { imbalanceMultiple, imbalanceSize }: ImbalanceRule,
-  version: number,
 ): Imbalances | undefined {
   if (!volumns?.length) return undefined
   const found = known.get(volumns)
-  const isCurrent =
-    found?.version === version && found.imbalanceMultiple === imbalanceMultiple && found.imbalanceSize === imbalanceSize
-  if (isCurrent) return found
+  if (found?.imbalanceMultiple === imbalanceMultiple && found.imbalanceSize === imbalanceSize) return found
 
   const sells: number[] = []
   const buys: number[] = []
@@ -74,18 +63,63 @@ export function imbalancesOf(
   const zonesOf = (rows: readonly number[], isBuy: boolean): Zone[] =>
     getConsecutiveNumbers(rows, imbalanceSize).map((row) => ({ row, isBuy }))
   const zones = [...zonesOf(sells, false), ...zonesOf(buys, true)]
-  const imbalances = { imbalanceMultiple, imbalanceSize, version, sells, buys, zones }
+  const imbalances = { imbalanceMultiple, imbalanceSize, sells, buys, zones }
   known.set(volumns, imbalances)
   return imbalances
 }
 
-/** The nearest newer bar that trades through an edge of a zone's row, -1 while there is none. */
-export function zoneEnd(zone: Zone, edges: readonly number[], bars: readonly KLinePoint[], index: number): number {
-  const from = zone.searchedTo === undefined ? index - 1 : findBarIndexByTime(bars, zone.searchedTo)
-  if (zone.hasEnded || from < 0) return from
-  const [bottom, top] = [edges[zone.row], edges[zone.row + 1]]
-  const end = Math.max(findXIdxByPrice(bottom, bars, from, true), findXIdxByPrice(top, bars, from, true))
-  zone.hasEnded = end >= 0
-  zone.searchedTo = bars[Math.max(end, 0)].t
-  return end
+/** From a bar towards the newer ones, the first that trades through one of two prices; -1 without one up to `newest`. */
+export function zoneEnd(
+  prices: readonly [bottom: number, top: number],
+  bars: readonly KLinePoint[],
+  from: number,
+  newest: number,
+): number {
+  for (let i = from; i >= newest; i--) if (prices.some((price) => tradesThrough(bars[i], price))) return i
+  return -1
+}
+
+interface Stretch {
+  readonly low: number
+  readonly high: number
+}
+
+export interface PlacedZone {
+  /** That of its bar. */
+  readonly index: number
+  readonly zone: Zone
+}
+
+/**
+ * The zones of bars left of the view that reach into it: those at prices that no bar since has traded through. The search
+ * ends as soon as all prices in view have been traded, which takes few bars of however many there are.
+ */
+export function zonesReachingOn(
+  bars: readonly KLinePoint[],
+  points: readonly FootprintBar[],
+  oldestInView: number,
+  visible: Stretch,
+  rule: ImbalanceRule,
+): PlacedZone[] {
+  const found: PlacedZone[] = []
+  /** Where the bars since have traded, without overlaps. */
+  let traded: Stretch[] = []
+  const isTraded = (from: number, to = from) => traded.some(({ low, high }) => low < from && high > to)
+  for (let index = oldestInView + 1; index < points.length && !isTraded(visible.low, visible.high); index++) {
+    const { l, h } = bars[index]
+    // Each row has an edge between the low and the high of its bar.
+    if (isTraded(l, h)) continue
+    const { priceRange: edges = [] } = points[index]
+    const isInSight = h >= visible.low && l <= visible.high
+    for (const zone of (isInSight && imbalancesOf(points[index], rule)?.zones) || []) {
+      if (!isTraded(edges[zone.row]) && !isTraded(edges[zone.row + 1])) found.push({ index, zone })
+    }
+    const joined = traded.filter(({ low, high }) => low < h && high > l)
+    traded = traded.filter((stretch) => !joined.includes(stretch))
+    traded.push({
+      low: Math.min(l, ...joined.map(({ low }) => low)),
+      high: Math.max(h, ...joined.map(({ high }) => high)),
+    })
+  }
+  return found
 }

@@ -3,7 +3,6 @@
  * with the totals. Everything is collected first, so that colours and fonts are set once and all figures have one size.
  */
 import { type PanelScale, panelScale } from '../axes/panelScale'
-import { seriesVersion } from '../bars/barStore'
 import { getFontColorByBgColor, hex2rgb } from '../paint/colours'
 import type { HitRect } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
@@ -13,7 +12,7 @@ import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintO
 import { drawBoards, type SummedBar } from './footprintBoards'
 import { type FootprintPlaces, footprintCells, footprintPlaces } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
-import { imbalancesOf, zoneEnd } from './footprintImbalances'
+import { imbalancesOf, zoneEnd, zonesReachingOn } from './footprintImbalances'
 import { getFontSize, transFormNum } from './volumeTexts'
 
 type Context = CanvasRenderingContext2D
@@ -27,6 +26,8 @@ const markedSlot = 11
 const namedSlot = 217
 /** px between a bar and the marks and zones of its imbalances. */
 const markDistance = 2
+/** Chosen for the marks of the value area, this colour stands for black on a light ground and white on a dark one. */
+const inkColor = '#000000'
 
 interface Cell extends HitRect {
   readonly text: string
@@ -43,6 +44,8 @@ class FootprintPicture {
   private readonly places: FootprintPlaces
   private readonly plotRight: number
   private readonly digits: number
+  /** The colour of the value area's marks. */
+  private readonly ink: string
   private readonly boxes = new Map<string, HitRect[]>()
   private readonly cells = new Map<string, Cell[]>()
   private readonly areaEdges: AreaEdge[] = []
@@ -57,6 +60,8 @@ class FootprintPicture {
     this.scale = panelScale(panel)
     this.places = footprintPlaces(panel, options.type)
     this.plotRight = panel.width - panel.y_axis.width + 1
+    const { pointColor } = options
+    this.ink = pointColor === inkColor ? getFontColorByBgColor(panel._themeOption.backgroundColor) : pointColor
     this.digits = Math.min(Number(panel.stock?.volDigits) || 0, 2)
   }
 
@@ -108,34 +113,30 @@ class FootprintPicture {
 
   /** Bars left of the view count too: their zones may reach into it. */
   addImbalances(bars: readonly KLinePoint[], points: readonly FootprintBar[], first: number, last: number): void {
-    const oldestInView = bars[last].t
-    const version = seriesVersion(bars)
-    const pixelsForPrice = this.scale.y(0) - this.scale.y(1)
-    const [highest, lowest] = [0, this.panel.height].map((y) => (this.scale.y(0) - y) / pixelsForPrice)
-    for (let index = first; index < points.length; index++) {
-      if (bars[index].h < lowest || bars[index].l > highest) continue
-      const imbalances = imbalancesOf(points[index], this.options, version)
-      const { priceRange: edges } = points[index]
+    const { options, places, scale } = this
+    const pixelsForPrice = scale.y(0) - scale.y(1)
+    const priceAt = (y: number) => (scale.y(0) - y) / pixelsForPrice
+    const zones = zonesReachingOn(bars, points, last, { low: priceAt(this.panel.height), high: priceAt(0) }, options)
+    for (let index = first; index <= last; index++) {
+      const imbalances = points[index] && imbalancesOf(points[index], options)
+      const { priceRange: edges } = points[index] ?? {}
       if (!imbalances || !edges) continue
-      if (this.options.imbalanceHighLight && index <= last) {
-        const centre = this.scale.x(index)
-        const [sellX, buyX] = [
-          centre + this.places.columns[0] - markDistance,
-          centre + this.places.right + markDistance,
-        ]
-        for (const row of imbalances.sells) this.addMark(this.options.sellImbalanceColor, sellX, edges, row)
-        for (const row of imbalances.buys) this.addMark(this.options.buyImbalanceColor, buyX, edges, row)
-      }
-      for (const zone of imbalances.zones) {
-        if (zone.hasEnded && Number(zone.searchedTo) <= oldestInView) continue
-        const end = zoneEnd(zone, edges, bars, index)
-        const x = Math.max(this.scale.x(index) + this.places.right + markDistance, 0)
-        const right = end < 0 ? this.plotRight : this.scale.x(end) + this.places.left - markDistance
-        if (right <= x) continue
-        const color = zone.isBuy ? this.options.buyImbalanceColor : this.options.sellImbalanceColor
-        const place = { y: this.scale.y(edges[zone.row + 1]), height: this.rowHeight(edges) - 1 }
-        this.add(this.boxes, `${hex2rgb(color)?.color}7e`, { x, width: right - x, ...place })
-      }
+      for (const zone of imbalances.zones) zones.push({ index, zone })
+      if (!options.imbalanceHighLight) continue
+      const centre = scale.x(index)
+      const [sellX, buyX] = [centre + places.columns[0] - markDistance, centre + places.right + markDistance]
+      for (const row of imbalances.sells) this.addMark(options.sellImbalanceColor, sellX, edges, row)
+      for (const row of imbalances.buys) this.addMark(options.buyImbalanceColor, buyX, edges, row)
+    }
+    for (const { index, zone } of zones) {
+      const { priceRange: edges = [] } = points[index]
+      const end = zoneEnd([edges[zone.row], edges[zone.row + 1]], bars, Math.min(index - 1, last), first)
+      const x = Math.max(scale.x(index) + places.right + markDistance, 0)
+      const right = end < 0 ? this.plotRight : scale.x(end) + places.left - markDistance
+      if (right <= x) continue
+      const color = zone.isBuy ? options.buyImbalanceColor : options.sellImbalanceColor
+      const place = { y: scale.y(edges[zone.row + 1]), height: this.rowHeight(edges) - 1 }
+      this.add(this.boxes, `${hex2rgb(color)?.color}7e`, { x, width: right - x, ...place })
     }
   }
 
@@ -175,7 +176,7 @@ class FootprintPicture {
   /** Arrows beside the value area's first and last row; between two columns of figures, lines as well. */
   private paintAreaEdges(ctx: Context): void {
     if (this.options.type === footprintLayout.SELL_AND_BUY) {
-      setContext(ctx, { strokeStyle: this.options.pointColor, lineWidth: 1 })
+      setContext(ctx, { strokeStyle: this.ink, lineWidth: 1 })
       setLineStyle(ctx, webChart_LineType.DASHED, 1)
       ctx.beginPath()
       for (const { x, y } of this.areaEdges) {
@@ -186,7 +187,7 @@ class FootprintPicture {
       ctx.setLineDash([])
     }
     if (this.panel.wItem <= markedSlot) return
-    setContext(ctx, { fillStyle: this.options.pointColor, font: '10px HarmonyOSRegular', textAlign: 'right' })
+    setContext(ctx, { fillStyle: this.ink, font: '10px HarmonyOSRegular', textAlign: 'right' })
     for (const { name, x, y } of this.areaEdges) {
       ctx.beginPath()
       ctx.moveTo(x - 6, y - 2)
