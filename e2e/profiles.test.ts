@@ -2,7 +2,7 @@ import type { Browser } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startStandin } from '../standin/standin'
 import { launchBrowser } from './browser'
-import { ChartPage } from './chartPage'
+import { ChartPage, gold } from './chartPage'
 
 let browser: Browser
 beforeAll(async () => {
@@ -92,6 +92,12 @@ test('the bars show their footprints, which follow the ticks and the settings', 
   await page.getByText('Save', { exact: true }).tap()
   await expect.poll(async () => (await footprint()).high).toBe(1)
   await expect.poll(missing).toBe(0)
+
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
+  await page.reload()
+  await page.waitForFunction(() => 'openChart' in window)
+  await chart.openSymbol(gold)
+  await expect.poll(async () => (await footprint()).high).toBe(1)
   expect(standin.refusals).toEqual([])
   expect(chart.errors).toEqual([])
   await chart.close()

@@ -19,6 +19,7 @@ export function changeKLineStyle(type: number, record = true): void {
   panel.k_line_type = type
   webChart_RedrawPanel(panel)
   webChart_CalcAllIndexData(panel.name)
-  chart.panelData.kLineStyle = type
+  // A chart on which nothing was drawn yet is kept from now on, too.
+  Object.assign(chart.panelData, { kLineStyle: type, needSync: true })
   chart.syncUserChart()
 }

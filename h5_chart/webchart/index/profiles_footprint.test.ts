@@ -10,6 +10,7 @@ import type { FootprintRequest } from '../state/volumeProfiles'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { indexNewDataType, webChart_KLineType as Kind, pointState, webChart_msgType } from '../vocabulary/enumerations'
+import { defaultFootprint, type FootprintOptions } from '../vocabulary/footprintOptions'
 import { webchart_kLine_volumnFoot as display } from './profiles_footprint'
 import { calculateATR } from './shock_atr'
 import '../kline/candlesticks'
@@ -97,6 +98,14 @@ test('another row height and reloaded bars start anew, another look doesn’t; t
   panelPointsMap.main.push(...makeBars(1, noon - 15 * hour))
   webChart_CalcAllIndexData('main')
   expect(asked[3].timeRanges).toHaveLength(16)
+})
+
+test('settings that a saved chart lacks are the usual ones', () => {
+  const saved: object = { type: 2, buyBg: '#123456', sellBgs: null }
+  panel._volume_foot_option = saved as FootprintOptions
+  webChart_RedrawPanel(panel)
+  expect(panel._volume_foot_option).toEqual({ ...defaultFootprint(), type: 2, buyBg: '#123456' })
+  expect(asked).toHaveLength(1)
 })
 
 test('a frame with the footprint computes what nobody has asked for; one with candles lets go of it', () => {

@@ -46,6 +46,18 @@ const getObjBaseInfo = (panel: Pick<_PanelParam, 'name'>): FootprintObject => ({
   belong: panel.name,
 })
 
+const isGiven = (value: unknown): boolean => value !== undefined && value !== null
+const settingNames = Object.keys(defaultFootprint()) as (keyof FootprintOptions)[]
+
+/** The settings to work with. Saved ones may be older than some of today's, or have lost them: these get their usual values. */
+function settingsOf(panel: _PanelParam): FootprintOptions {
+  const { _volume_foot_option: saved } = panel
+  if (saved && settingNames.every((name) => isGiven(saved[name]))) return saved
+  const given = Object.entries(saved ?? {}).filter(([, value]) => isGiven(value))
+  panel._volume_foot_option = { ...defaultFootprint(), ...Object.fromEntries(given) }
+  return panel._volume_foot_option
+}
+
 /** A chart's settings, after `options` have gone into them; nothing while the footprint is off. */
 function setGetOption(
   panel: _PanelParam,
@@ -96,9 +108,9 @@ function calc(obj: FootprintObject): void {
   const panel = webChart_GetPanelParamByName(obj.belong)
   const series = panelPointsMap[obj.belong]
   if (!panel || !series?.length || isTickPeriod(panel.period)) return
-  panel._volume_foot_option ??= defaultFootprint()
-  const data = currentData(panel, series, panel._volume_foot_option)
-  data.high ??= getTickLength(panel, series, panel._volume_foot_option)
+  const settings = settingsOf(panel)
+  const data = currentData(panel, series, settings)
+  data.high ??= getTickLength(panel, series, settings)
   if (!data.high) return
   const held = new Map(data.points.map((bar) => [bar.t, bar]))
   data.points = series.map(({ t, te }) => held.get(t) ?? { t, te, state: pointState.wait })
@@ -162,7 +174,7 @@ const renderer: KLineRenderer = {
     if (bars.length === 0) return
     // A template, or another device, may have chosen the footprint without having it computed.
     if (!footprintData(panel)) calc(getObjBaseInfo(panel))
-    const options = panel._volume_foot_option ?? defaultFootprint()
+    const options = settingsOf(panel)
     drawCandlesticks(ctx, panel, bars, obj, footprintPlaces(panel, options.type).candleWidth)
     const data = footprintData(panel)
     if (data) guarded(data, () => drawFootprints(ctx, panel, bars, data, options))
