@@ -90,7 +90,7 @@ function addRange(sheet: ProfileSheet, panel: _PanelParam, obj: DrawObj, range: 
   if (!price?.length || !volumeRate || !volume?.some((size) => size > 0)) return
   const options = obj.strandOption as ListOptions
   const { startXIdx, endXIdx } = barSpan(panel, { startTime: range.t, endTime: range.te - 1 })
-  if (!Number.isFinite(startXIdx)) return
+  if (!(startXIdx >= endXIdx)) return
   const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
   const width = (startXIdx - endXIdx + 1) * panel.wItem
   const y = getYaxisValue(look.top(range), panel)

@@ -1,7 +1,7 @@
 /** Where the bars of a stretch of time lie on a chart, how high they reach, and which bar trades through a price. */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
-import { findBarIndexByTime, seriesVersion } from '../bars/barStore'
+import { findBarIndexByTime, getElement, seriesVersion } from '../bars/barStore'
 import { panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
 
@@ -28,11 +28,14 @@ export interface HighLow extends BarSpan {
   endTime: number
 }
 
-/** The bars of a stretch of time, by binary search alone. */
+/** The bars of a stretch of time, by binary search alone. One that begins in a break begins with the first bar after it. */
 export function barSpan(panel: _PanelParam, { startTime, endTime, exceptEnd = false }: TimeSpan): BarSpan {
   const indexOf = (time: number) => Number(webChart_getXInPanelByTimeStamp(time, panel, true))
+  const start = indexOf(startTime)
+  const bar = getElement(start, panel)
+  const isOver = bar !== undefined && bar.t < startTime && bar.te <= startTime
   return {
-    startXIdx: Math.max(indexOf(startTime), 0),
+    startXIdx: Math.max(isOver ? start - 1 : start, 0),
     endXIdx: Math.max(indexOf(endTime) + (exceptEnd ? 1 : 0), 0),
   }
 }

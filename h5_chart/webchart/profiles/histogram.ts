@@ -4,6 +4,7 @@
  * and each kind of line once.
  */
 import { getYaxisValue } from '../axes/priceScale'
+import { getFontColorByBgColor } from '../paint/colours'
 import { crispPen } from '../paint/crisp'
 import type { HitRect, HitSegment, HitShape } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
@@ -80,6 +81,8 @@ const labelledHeight = 12
 const labelReach = 60
 /** px between a label and the right edge. */
 const labelGap = 8
+/** The colour of volumes until the trader chooses another one. On a dark chart it can't be read. */
+const darkInk = '#1F2533'
 
 export class ProfileSheet {
   /** What a finger can hit. */
@@ -129,7 +132,9 @@ export class ProfileSheet {
       const width = Math.max(volumeRate[i] * style.width * 0.01 * baseWidth, 1)
       const isInArea = area && i > area.beforeSize && i < area.afterSize
       const x = growsFrom === 'left' ? left : right - width
-      const box = { x, y: getYaxisValue(bound, this.panel) - rowHeight, width, height: rowHeight - 1 }
+      // Fine rows lie closer than the gap between two bars is wide.
+      const height = Math.max(rowHeight - 1, 1)
+      const box = { x, y: getYaxisValue(bound, this.panel) - rowHeight, width, height }
       if (this.addBox(isInArea ? style.valueAreaColor : style.disValueAreaColor, box)) this.hits.push(box)
     }
   }
@@ -158,7 +163,10 @@ export class ProfileSheet {
   private addLabels(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, rowHeight, left, right, growsFrom, baseWidth, emptyRows, labelSizes } = profile
     const isLarge = volume.some((size) => size >= largeVolume)
-    const { paddingSize, fontColor: color } = style
+    const { paddingSize, fontColor } = style
+    const { backgroundColor, foregroundColor } = this.panel._themeOption
+    const isLost = fontColor === darkInk && getFontColorByBgColor(backgroundColor) === '#fff'
+    const color = isLost ? foregroundColor : fontColor
     let fontSize = Number.POSITIVE_INFINITY
     const rows = price.flatMap((bound, i) => {
       if (!volume[i] && emptyRows !== 'labels') return []

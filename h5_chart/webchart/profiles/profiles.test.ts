@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { engine, indexDataMap } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
-import { findXIdxByPrice, getHighLow, lineEndIndex } from './barSpans'
+import { barSpan, findXIdxByPrice, getHighLow, lineEndIndex } from './barSpans'
 import { getStartOf } from './calendarStarts'
 import { type Histogram, ProfileSheet, type ProfileStyle } from './histogram'
 import { foldTick } from './liveRows'
@@ -96,6 +96,10 @@ test('a stretch of time has its bars and their extremes', () => {
     state: true,
     endXIdx: 0,
   })
+  // The market is closed from the end of bar 9 on for two hours.
+  bars.splice(7, 2)
+  expect(barSpan(panel, { startTime: bars[7].te + hour, endTime: noon })).toEqual({ startXIdx: 6, endXIdx: 0 })
+  expect(barSpan(panel, { startTime: bars[7].te - 1, endTime: noon })).toEqual({ startXIdx: 7, endXIdx: 0 })
 })
 
 test('a line ends at the first newer bar that trades through it, and looks at new bars alone', () => {
@@ -190,4 +194,6 @@ test('a histogram has a bar for each volume, and the lines of its value area', (
   expect(fromRight.hits).toEqual([bar(225, 180, 25), bar(150, 160, 100), bar(200, 140, 50), line(170, 0, 390)])
   expect(sheetOf(panel, { left: 360, right: 560 }).hits).toEqual([])
   expect(sheetOf(panel, { rowHeight: Number.NaN }).hits).toEqual([])
+  const fineRows = sheetOf(panel, { rowHeight: 0.5 }).hits.slice(0, 3)
+  expect(fineRows).toEqual(bars.map((_, i) => expect.objectContaining({ y: 199.5 - 20 * i, height: 1 })))
 })
