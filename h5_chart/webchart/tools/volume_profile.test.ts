@@ -144,6 +144,17 @@ test('a place in the future means the newest bar; a bar that is not loaded is wa
   expect(drawing.points[0].t).toBe(later[0].t)
 })
 
+test('in the past the rows tell of prices that the loaded bars never had, and lie over each other without a gap', () => {
+  const drawing = place(T.ANCHORED_VOLUME_PROFILE, 9)
+  answer(drawing)
+  const { high, low } = rangeProfileOf(drawing)!
+  const step = high - low
+  Object.assign(rangeProfileOf(drawing)!, { price: [0, 1, 2, 3].map((i) => low + i * step), step })
+  webChart_refresh_now(panel)
+  const [lower, upper] = drawing.assistSelect as { y: number; height: number }[]
+  expect(lower.y - upper.y).toBeCloseTo(upper.height + 1)
+})
+
 test('nothing of a profile outlives it, or the bars of its chart', () => {
   const drawing = place(T.ANCHORED_VOLUME_PROFILE, 9)
   webChart_ClearPointsInPanel('main')

@@ -147,7 +147,7 @@ function bringUpToDate(drawing: Profile, panel: _PanelParam): RangeProfile | und
 }
 
 function paintProfile(sheet: ProfileSheet, drawing: Profile, panel: _PanelParam, entry: RangeProfile): void {
-  const { high, low, price, volume, volumeRate, beforeSize = 0, afterSize = 0, midSize } = entry
+  const { high, low, step = 0, price, volume, volumeRate, beforeSize = 0, afterSize = 0, midSize } = entry
   const { rightIdx, leftIdx } = Object.assign(entry, spanOf(drawing, panel))
   const left = getXValueByIdx(leftIdx, panel) - panel.wItem / 2
   const right = getXValueByIdx(rightIdx, panel) + panel.wItem / 2
@@ -156,13 +156,18 @@ function paintProfile(sheet: ProfileSheet, drawing: Profile, panel: _PanelParam,
   sheet.addBox(drawing.bgFillColor, { x: left, y: top, width: right - left, height })
   if (!price?.length || !volume || !volumeRate) return
   const isWide = drawing.spaceBetween
+  // In the past not all bars are loaded that the rows tell of.
+  const rowHeight = Math.max(
+    height / Math.max(price.length - 1, 1),
+    getYaxisValue(0, panel) - getYaxisValue(step, panel),
+  )
   sheet.addHistogram(
     {
       price,
       volume,
       volumeRate,
       area: midSize === undefined ? undefined : { beforeSize, afterSize, midSize },
-      rowHeight: height / Math.max(price.length - 1, 1),
+      rowHeight,
       left: isWide ? 0 : left,
       right: isWide ? plotArea(panel).right : right,
       growsFrom: drawing.direction === 'left' ? 'left' : 'right',
