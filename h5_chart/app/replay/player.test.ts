@@ -111,6 +111,15 @@ test('a start registers one review; a change of period keeps it, a reset drops i
   await vi.advanceTimersByTimeAsync(5000)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.NOT_START])
   expect(shown()).toBe(before)
+
+  // The page is hidden, or a sheet is opened, before the review is there.
+  replay.replayState = ReplayState.READY
+  player.startReplay()
+  player.pauseReplay()
+  answer(10)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.READY])
+  expect(shown()).toBe(before)
 })
 
 test('a spread that is chosen before the start holds from the first order on', async () => {
@@ -158,6 +167,7 @@ test('a longer period that is chosen in a pause hides how its newest bar ends un
   const quote = () => webChart_GetPanelParamByName(name)?._newPrice_obj
   expect([shown().t, shown().c, replay.currentPrice.sell, quote()?.c]).toEqual([noon, price, price, price])
   await player.startReplay()
+  expect(quote()).toMatchObject({ c: close(shown()), sell: close(shown()) })
   expect([shown().c, replay.currentPrice.sell, replay.replayTime]).toEqual([
     close(shown()),
     close(shown()),

@@ -7,9 +7,11 @@ import {
   type KLinePoint,
   loadType,
   panelPointsMap,
+  webChart_CalcAllIndexData,
   webChart_ClearPointsInPanel,
   webChart_clearKLineEventList,
   webChart_GetPanelParamByName,
+  webChart_GetPanelPoints,
   webChart_refresh_now,
   webChart_replayAddOnePoint,
   webChart_ShowLoading,
@@ -27,7 +29,7 @@ import { comparePeriodNames } from '../tables/periods'
 import { replaySpreadPrice } from '../trading/valuation'
 import { BarQueue } from './barQueue'
 import { depositRow, reviewSetting } from './review'
-import { progressAt } from './times'
+import { barSoFar, progressAt } from './times'
 
 export const usualSpeed = 1000
 const restartDelay = 300
@@ -38,13 +40,13 @@ export interface Training {
   archiveId?: number | string
   /** The review is being registered. */
   isStarting?: boolean
-  /** It was playing when its bars had to be loaded anew. */
+  /** It plays on as soon as it can: its review is being registered, or its bars are being loaded anew. */
   resumes?: boolean
   /**
-   * A longer period was chosen in a pause. Its newest bar ends later than the replay's present, so it shows the price of the
-   * moment, and gets its own close back when the replay goes on.
+   * A longer period was chosen in a pause. Its newest bar ends later than the replay's present, so it shows only what has
+   * happened so far. `bar` is the whole one, as which it ends when the replay goes on.
    */
-  held?: { readonly period: string; close?: number }
+  held?: { readonly period: string; bar?: KLinePoint }
 }
 
 export type Player = ReturnType<typeof createPlayer>
@@ -65,6 +67,8 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   let training: Training = {}
   /** The newest load of bars; none may be played while it is under way. */
   let loading: object | undefined
+  /** Up to when bars were last asked for; nothing before a training has a beginning. */
+  let askedTime: number | undefined
   let speed = usualSpeed
   let isWaiting = false
   let barTimer: ReturnType<typeof setInterval> | undefined
@@ -87,12 +91,15 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   function reset(): void {
     training = {}
     loading = undefined
+    askedTime = undefined
     queue.clear()
     stopTimers()
     Object.assign(replay, { duration: 0, percent: 0, replayTime: '', replayState: ReplayState.NOT_START })
     replay.resetReplayData()
     delete_all_order_list(true)
     eventBus.emit('cancelGetKLineData')
+    // What is on the chart is about to be replaced: nothing may be added to it.
+    chart.panelData.oldFinish = true
     const { panelName } = chart
     if (!panelName) return
     webChart_ShowLoading(panelName, false)
@@ -124,22 +131,26 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     replay.calcForcedCloseOrder()
   }
 
-  function setClose(bar: KLinePoint, close: number): void {
+  /** The newest bar becomes another one of the same time. */
+  function changeNewestBar(bar: KLinePoint): void {
     const current = panel()
-    if (!current) return
-    bar.c = close
+    const newest = newestBar()
+    if (!current || !newest) return
+    Object.assign(newest, bar)
     const { sell, buy } = replay.currentPrice
-    Object.assign(current._newPrice_obj, { c: close, sell, buy })
+    Object.assign(current._newPrice_obj, { c: bar.c, sell, buy })
+    webChart_CalcAllIndexData(current.name, true)
     webChart_refresh_now(current)
   }
 
-  function releaseHeldBar(): KLinePoint | undefined {
+  /** The replay goes on at the end of the bar that it held back. */
+  function releaseHeldBar(): void {
     const { held } = training
-    const bar = newestBar()
     training.held = undefined
-    if (held?.close === undefined || !bar) return undefined
-    setClose(bar, held.close)
-    return bar
+    if (!held?.bar) return
+    replay.replayTime = held.bar.te
+    setPrice(held.bar)
+    changeNewestBar(held.bar)
   }
 
   const showProgress = ({ te }: KLinePoint) => {
@@ -151,9 +162,12 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     const own = loading
     const { panelName } = chart
     moveCursor(time, { newFinish: true, fLoading: true })
+    let before: readonly KLinePoint[] = []
     try {
       const page = await getStockData(Direction.older, (stage) => {
-        if (stage === 'front' && panelName) webChart_ClearPointsInPanel(panelName)
+        if (stage !== 'front' || !panelName) return
+        before = [...webChart_GetPanelPoints(panelName)]
+        webChart_ClearPointsInPanel(panelName)
       })
       if (!Array.isArray(page)) return undefined
     } catch {
@@ -164,8 +178,8 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     if (own !== loading || !newest) return undefined
     const { held } = training
     if (held && comparePeriodNames(chart.currentPeriod.name, held.period) > 0) {
-      held.close = newest.c
-      setClose(newest, replay.currentPrice.sell)
+      held.bar = { ...newest }
+      changeNewestBar(barSoFar(newest, before, replay.currentPrice.sell))
     } else {
       training.held = undefined
       setPrice(newest)
@@ -177,6 +191,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   async function load(time: number): Promise<KLinePoint | undefined> {
     const own = {}
     loading = own
+    askedTime = time
     queue.clear()
     const goesOn = replay.replayTime !== ''
     const [newest] = await Promise.all([loadHistory(time), goesOn && queue.begin(time, Number(replay.endTime))])
@@ -187,17 +202,22 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   }
 
   /** Loads the bars anew, after a change of what they are. A replay that was playing plays on. */
-  async function reload(time = (Number(replay.replayTime) || (newestBar()?.te ?? Date.now())) - 100): Promise<void> {
+  async function reload(): Promise<void> {
     const own = training
+    const time = replay.replayTime || newestBar()?.te || askedTime
+    // The beginning that is being looked for will be in the new period.
+    if (time === undefined) return
     if (replay.replayState === ReplayState.PLAYING) {
       own.resumes = true
       replay.replayState = ReplayState.PAUSE
     }
+    const wasPlaying = own.resumes && !own.isStarting
     stopBars()
-    const newest = await load(time)
+    const newest = await load(time - 100)
     if (!newest || own !== training) return
+    // Also when it has been paused meanwhile: the newest bar is there to its end.
+    if (wasPlaying) replay.replayTime = newest.te
     if (own.resumes) {
-      replay.replayTime = newest.te
       restartTimer = setTimeout(startReplay, restartDelay)
     } else if (replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
       replay.replayState = ReplayState.READY
@@ -210,8 +230,10 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     const setting = reviewSetting(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
     const reviewId = await tradeApi.getReplayId(setting).catch(() => undefined)
     own.isStarting = false
-    if (own !== training) return false
+    // Left, begun anew or paused meanwhile. The next start registers with what is chosen by then.
+    if (own !== training || !own.resumes) return false
     if (reviewId === undefined) {
+      own.resumes = false
       showToast(t('chart.startFailed'))
       return false
     }
@@ -228,12 +250,9 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     const own = training
     const canStart = () => replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
     if (own.isStarting || !canStart()) return
+    own.resumes = true
     if (!replay.replayUserSetting.reviewId && !(await register(own))) return
-    const bar = releaseHeldBar()
-    if (bar) {
-      replay.replayTime = bar.te
-      setPrice(bar)
-    }
+    releaseHeldBar()
     own.resumes = false
     durationTimer ??= setInterval(() => {
       replay.duration += 1
@@ -304,7 +323,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   /** Shows the rest at once, and finishes. */
   function stopReplay(): void {
     if (replay.replayState !== ReplayState.PLAYING && replay.replayState !== ReplayState.PAUSE) return
-    releaseHeldBar()
+    training.held = undefined
     finish()
     load(Number(replay.endTime))
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { earliestStart, progressAt, quickStart, randomStart, rangeOfPeriod } from './times'
+import { barSoFar, earliestStart, progressAt, quickStart, randomStart, rangeOfPeriod } from './times'
 
 const day = 86_400_000
 const now = Date.UTC(2026, 0, 1)
@@ -39,4 +39,11 @@ test('a quick range begins whole months ago, but not before the first bar', () =
   const since = (firstTime: number) => ({ period: 'H1', firstTime, lastTime: time })
   expect(quickStart(since(0), time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
   expect(quickStart(since(time - day), time, 60)).toBe(time - day)
+})
+
+test('of a bar that isn’t over only its past shows: the range, the volume and the change so far', () => {
+  const bar = { t: 0, te: 60, o: 10, h: 19, l: 3, c: 4, v: 900, cha: -4, char: -0.5 }
+  const part = { ...bar, te: 5, o: 10, h: 12, l: 9, c: 11, v: 7 }
+  const shorter = [{ ...part, t: 5, te: 10, h: 13 }, part, { ...part, t: -5, te: 0, h: 99, l: 1 }]
+  expect(barSoFar(bar, shorter, 11)).toEqual({ ...bar, h: 13, l: 9, c: 11, v: 14, cha: 3, char: 3 / 8 })
 })

@@ -1,5 +1,6 @@
-/** Where a replay can begin, and how far it has come. Pure; all times in ms. */
+/** Where a replay can begin, and how far it and its newest bar have come. Pure; all times in ms. */
 import { DateTime } from 'luxon'
+import type { KLinePoint } from '../../webchart/engine'
 import { comparePeriodNames } from '../tables/periods'
 
 /** The first and the last bar that the server has in a period. */
@@ -37,3 +38,19 @@ export function quickStart(range: PeriodRange | undefined, now: number, months?:
 /** Whole percent of the way from start to end. */
 export const progressAt = (time: number, start: number, end: number): number =>
   end > start ? Math.min(Math.trunc((Math.max(time - start, 0) / (end - start)) * 100), 100) : 0
+
+/** What has happened of a bar by now, as the shorter bars before it tell. */
+export function barSoFar(whole: KLinePoint, shorter: readonly KLinePoint[], price: number): KLinePoint {
+  const parts = shorter.filter(({ t }) => t >= whole.t)
+  const closeBefore = whole.c - whole.cha
+  const cha = price - closeBefore
+  return {
+    ...whole,
+    h: Math.max(whole.o, price, ...parts.map(({ h }) => h)),
+    l: Math.min(whole.o, price, ...parts.map(({ l }) => l)),
+    c: price,
+    v: parts.reduce((total, { v }) => total + v, 0),
+    cha,
+    char: cha / closeBefore || 0,
+  }
+}
