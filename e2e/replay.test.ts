@@ -49,7 +49,7 @@ async function liveChart() {
   return { name: panelData.panelName, shareId: panelData.shareId, period: currentPeriod.name, lines }
 }
 
-test('a replay shows nothing of the future, and leaves the live chart with its lines, link, period and saved self', async () => {
+test('a replay shows nothing of the future, and leaves the live chart with its lines, link, period, view and saved self', async () => {
   const { page } = chart
   const hand = await Hand.on(page)
   await chart.choosePeriod('M5')
@@ -68,7 +68,8 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
   await page.locator('.sheet').waitFor({ state: 'detached' })
   // The save of the second line still waits when the replay begins.
   await drawLine(400)
-  const before = await liveChart()
+  await chart.scrollBack(60)
+  const before = { ...(await liveChart()), middle: await chart.middleTime() }
   expect(before).toMatchObject({ period: 'M5', lines: 2 })
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
@@ -82,7 +83,7 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
   expect((await chart.bars())[0][0]).toBeLessThan(startTime)
 
   await chart.call('getHasDialog')
-  await expect.poll(liveChart).toEqual(before)
+  await expect.poll(async () => ({ ...(await liveChart()), middle: await chart.middleTime() })).toEqual(before)
   await chart.expectMarketBars(0, 5)
   const saved = await chart.savedCharts()
   expect(saved.map(({ record, period }) => [Object(record).name, Object(record).drawList.length, period])).toEqual([

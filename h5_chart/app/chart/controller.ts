@@ -251,10 +251,11 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     // Until the new symbol's first page is there, the bars on screen are the old one's: no page may join them.
     moveCursor(variety.marketTime(), { newFinish: true, fLoading: true })
     panelData.initLoaded = false
-    if (chart.panelName) webChart_ShowLoading(chart.panelName, true, loadType.first)
+    const { panelName } = chart
+    if (panelName) webChart_ShowLoading(panelName, true, loadType.first)
     unlessFailed(variety.getVarietyData(), () => {
-      const { panelName } = chart
-      if (!panelName || variety.stock.symbolId !== symbolId) return
+      // A replay, which began meanwhile, has a panel of its own.
+      if (!panelName || panelName !== chart.panelName || variety.stock.symbolId !== symbolId) return
       webChart_PanelChangeStock(panelName, { ...variety.stock } as ChartStock, !noSync)
       webChart_ShowNoData(panelName, 0)
       if (!noSync) chart.syncUserChart()

@@ -6,15 +6,18 @@ import {
   type _PanelParam,
   type ChartStock,
   type KLinePoint,
+  loadType,
   panelPointsMap,
   tryNeedMoreFutureTradingTimeInXAaxis,
   webChart_addPoints,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
   webChart_DeletePanel,
+  webChart_GetPanelParamByName,
   webChart_PanelChangePrecision,
   webChart_PanelChangeStock,
   webChart_refresh_now,
+  webChart_ShowLoading,
   webChart_TryNeedMoreData,
   webchart_history_center,
 } from '../../webchart/engine'
@@ -159,7 +162,7 @@ export function useReplayController(loader: KLineLoader) {
   }
 
   /** Leaves the replay. The live chart is back at once; its newest bars follow. */
-  async function quitReplay(): Promise<void> {
+  function quitReplay(): void {
     if (!replay.isReplay || !live) return
     const { panelName } = chart
     player.reset()
@@ -169,18 +172,49 @@ export function useReplayController(loader: KLineLoader) {
       webChart_DeletePanel(panelName)
       webchart_history_center.cleanPanel(panelName)
     }
-    const { name } = live.record
-    const { symbolId } = variety.stock
     // The engine forgot the live symbol, and has to know it before it draws.
     variety.updateStock({})
     bringLiveChartBack(live)
+    const { bars, panelData } = live
     live = undefined
-    try {
-      await variety.getVarietyData()
-    } catch {
+    const terms = variety.getVarietyData().catch(() => {
       // Loading the bars shows what is wrong.
+    })
+    if (panelData.dataCount === 0) loadFirstBars(terms)
+    // Nothing is missing from a chart that shows an older time.
+    else if (panelData.newFinish) addMissedBars(bars[0].t)
+  }
+
+  /** Tells whether the chart still shows what it shows now. */
+  function stillShown(): () => boolean {
+    const { panelName } = chart
+    const { symbolId } = variety.stock
+    return () => chart.panelName === panelName && variety.stock.symbolId === symbolId
+  }
+
+  /** The replay began while the chart waited for another symbol or period. */
+  async function loadFirstBars(terms: Promise<unknown>): Promise<void> {
+    const isShown = stillShown()
+    await terms
+    const panel = webChart_GetPanelParamByName(chart.panelName)
+    if (!panel || !isShown()) return
+    if (panel.stock?.symbolId !== variety.stock.symbolId) {
+      webChart_PanelChangeStock(panel.name, { ...variety.stock } as ChartStock)
+      chart.syncUserChart()
     }
-    if (chart.panelName === name && variety.stock.symbolId === symbolId) eventBus.emit('reloadChart')
+    eventBus.emit('reloadChart')
+  }
+
+  /** Adds what has traded during the replay, or loads the chart anew when that can't be had. */
+  async function addMissedBars(since: number): Promise<void> {
+    const { panelName = '' } = chart
+    const isShown = stillShown()
+    webChart_ShowLoading(panelName, true, loadType.first)
+    const isWhole = await loader.fillGap(since).catch(() => false)
+    // Whoever loads other bars meanwhile shows a sign of their own.
+    if (!isShown() || chart.panelData.loading) return
+    webChart_ShowLoading(panelName, false)
+    if (!isWhole) eventBus.emit('reloadChart')
   }
 
   async function changeStart(startTime: number, endTime: number): Promise<void> {

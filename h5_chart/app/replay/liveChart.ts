@@ -5,21 +5,19 @@
 import {
   type _PanelParam,
   type KLinePoint,
-  loadType,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
   webChart_DeletePanel,
   webChart_GetPanelParamByName,
   webChart_GetPanelPoints,
-  webChart_PanelChangePrecision,
-  webChart_ShowLoading,
+  webChart_SetMainPanelXOffset,
   webchart_history_center,
 } from '../../webchart/engine'
 import { Direction } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/savedCharts'
 import { eventBus } from '../eventBus'
-import type { SyncRecord } from '../records'
+import type { Period, SyncRecord } from '../records'
 import { type PanelData, useChartStore } from '../stores/chart'
 
 /** What a saved chart leaves out, but its user would miss. */
@@ -32,6 +30,12 @@ const ownFields = [
   'magnet_type',
   'continuousDraw',
   'trading_session',
+  'zoomInList',
+  // The price scale, which may have been set by hand.
+  'y_axis',
+  'yOffset',
+  'yOffset_prev',
+  '_y_scale_ratio',
 ] as const satisfies readonly (keyof _PanelParam)[]
 
 export interface LiveChart {
@@ -39,6 +43,8 @@ export interface LiveChart {
   readonly panelData: PanelData
   readonly bars: readonly KLinePoint[]
   readonly precision: number
+  readonly period: Period
+  readonly xOffset: number
   readonly own: Partial<_PanelParam>
 }
 
@@ -56,14 +62,17 @@ export function putLiveChartAside(): LiveChart | undefined {
     // The panel's own list is emptied with it.
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
+    // The bars of the period chosen last may still be on their way.
+    period: chart.currentPeriod,
+    xOffset: panel.xOffset,
     own: Object.fromEntries(ownFields.map((field) => [field, panel[field]])),
   }
   webChart_DeletePanel(record.name)
   return live
 }
 
-/** Puts the live chart back on the page. It shows what it knew until its newest bars have been loaded. */
-export function bringLiveChartBack({ record, panelData, bars, precision, own }: LiveChart): void {
+/** Puts the live chart back on the page, with the bars and the view that it had. */
+export function bringLiveChartBack({ record, panelData, bars, period, xOffset, own }: LiveChart): void {
   const chart = useChartStore()
   const { name } = record
   // The answer to its last save may have come meanwhile.
@@ -71,14 +80,13 @@ export function bringLiveChartBack({ record, panelData, bars, precision, own }: 
   const { share, shareId } = saved ?? record
   const panel = createSavedPanel({ ...record, share, shareId })
   Object.assign(panel, own)
-  // No tick may open a bar before those that were missed are there.
-  Object.assign(chart.panelData, panelData, { share, shareId, loading: false, newFinish: false })
+  Object.assign(chart.panelData, panelData, { share, shareId, loading: false })
   followPanel(panel)
-  webChart_PanelChangePrecision(name, precision)
+  chart.currentPeriod = period
   webChart_addPoints(panel, [...bars], Direction.older)
+  webChart_SetMainPanelXOffset(panel, xOffset)
   webChart_CalcAllIndexData(name, true)
   webChart_CalcAllDrawObj(name)
-  webChart_ShowLoading(name, true, loadType.first)
   webchart_history_center.changePanel(name)
   const isNewer = saved?.sync && saved.updateTime > record.updateTime
   // Another device has gone on with it.
