@@ -9,5 +9,5 @@ export const monthsOf = ({ type, number }: ExamDuration): number => (type === ye
 
 export function examLengthText(months: number | null): string {
   if (!months) return '--'
-  return months < 12 ? t('chart.month', { x: months }, months) : t('chart.year', { x: months / 12 }, months / 12)
+  return months < 12 ? t('chart.month', { x: months }) : t('chart.year', { x: months / 12 })
 }
