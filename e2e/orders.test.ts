@@ -60,6 +60,11 @@ test('one tap is one order, of the lots and the symbol on show, whatever the lin
   await lots.fill('0.057')
   await page.getByRole('button', { name: 'Lots +' }).tap()
   expect(await lots.inputValue()).toBe('0.06')
+  // What the trader didn't see isn't traded.
+  await lots.fill('0..5')
+  await buy.tap()
+  expect(await lots.inputValue()).toBe('0.06')
+  await page.waitForTimeout(700)
 
   standin.control.delay({ ms: 1000, path: '/trade/order', times: 1 })
   await buy.tap()
@@ -130,7 +135,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   })
   const field = (label: string) => page.locator('.sheet .number-input', { hasText: label }).last().locator('input')
   await field('Lots').fill('0,05')
-  await field('Take Profit').fill('9000.129')
+  await field('Take Profit').fill('9000.12')
   // A finger in a hurry.
   await submit.evaluate((button: HTMLElement) => {
     button.click()

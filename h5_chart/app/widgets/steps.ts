@@ -11,13 +11,15 @@ export interface Steps {
 export const writtenInSteps = (value: number, step: number): string => value.toFixed(decimalsOf(step))
 
 /** Half the world's keypads have a comma in the place of the point, and Arabic ones digits of their own. */
-const typedNumber = (text: string): number =>
-  Number(
-    text
-      .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
-      .replace('٫', ',')
-      .replace(/^([^.,]*),([^.,]*)$/, '$1.$2'),
-  )
+const plainText = (text: string): string =>
+  text
+    .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+    .replace('٫', ',')
+    .replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
+    .replace(/^\./, '0.')
+
+/** What a text says while it is being typed; `NaN` when it isn't a number. */
+export const typedNumber = (text: string): number => Number(plainText(text))
 
 /** One step on. What would leave the bounds, or isn't a number, stays. */
 export function stepOn(text: string, change: number, { min, max, step }: Steps): string {
@@ -27,11 +29,6 @@ export function stepOn(text: string, change: number, { min, max, step }: Steps):
   return (change > 0 ? value <= max : value >= min) ? writtenInSteps(value, step) : text
 }
 
-/** Some phones leave the cursor in a field while a button is tapped: what was typed has to settle before it counts. */
-export function leaveField(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-}
-
 /** What a field holds once it is left: within its bounds and on a step, or as it was before when it isn't a number. */
 export function settleOnStep(text: string, before: string, { min, max, step }: Steps): string {
   const value = typedNumber(text)
@@ -39,4 +36,28 @@ export function settleOnStep(text: string, before: string, { min, max, step }: S
   if (value > max) return writtenInSteps(max, step)
   if (value < min) return writtenInSteps(min, step)
   return writtenInSteps(DecimalSub(value, DecimalModulo(value, step)), step)
+}
+
+let correctedAt = Number.NEGATIVE_INFINITY
+/** ms in which a trader may not have seen yet that a field has changed: the second tap of a finger in a hurry comes sooner. */
+const unseenTime = 600
+
+/** Settles a field that is left. When it then says something else than what was typed, it lights up. */
+export function settleField(input: EventTarget | null, text: string, before: string, steps: Steps): string {
+  const settled = settleOnStep(text, before, steps)
+  if (!settled.startsWith(plainText(text)) || text === '') {
+    correctedAt = performance.now()
+    if (input instanceof Element)
+      input.animate([{ color: 'var(--color-danger)' }, {}], { duration: 1500, easing: 'ease-in' })
+  }
+  return settled
+}
+
+/**
+ * Leaves the field that is being typed in, as some phones don't when a button is tapped. False when a field has just been
+ * corrected: what is sent must be what the trader saw when he tapped.
+ */
+export function leaveField(): boolean {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  return performance.now() - correctedAt > unseenTime
 }
