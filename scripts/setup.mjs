@@ -52,16 +52,18 @@ function findChromium() {
 }
 
 /**
- * The browser that the tests drive. Debian's own package is installed when we may; elsewhere Playwright fetches one, and
+ * The browser that the tests drive. Debian's own package is installed when we may. Without it Playwright fetches one, and
  * the user is told what to do only when that fails, too.
  */
 export function installChromium() {
   let path = findChromium()
   if (!path && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
     console.log('Installing Chromium ...')
-    const apt = { DEBIAN_FRONTEND: 'noninteractive' }
-    run('apt-get', ['update', '-qq'], apt)
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], apt)
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    // Not every system made from Debian has the package.
+    for (const args of [['update'], ['install', '-y', '--no-install-recommends', 'chromium']]) {
+      spawnSync('apt-get', ['-qq', ...args], { stdio: 'inherit', env })
+    }
     path = findChromium()
   }
   path ??= fetchChromium()
