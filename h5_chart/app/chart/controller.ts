@@ -111,16 +111,28 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   }
 
   /**
-   * Loads the newest bars anew, as the host asks after a while away. What is on the screen stays until the new page is there;
-   * when none comes, the trader is told, and it is tried again.
+   * Loads the newest bars anew after a while away. What is on the screen stays until the new page is there; when none comes,
+   * the trader is told, and it is tried again.
    */
   async function refreshData(failures = 0): Promise<void> {
     const panel = currentPanel()
-    const { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, dataCount, newestTime } = panelData
-    // Whoever has moved the cursor since the host asked loads what the trader wants to see now.
-    if (!panel || dataCount === 0 || !panelData.newFinish) return
-    moveCursor(variety.marketTime(), { newFinish: true, fLoading: true })
-    const page = getStockData(Direction.older, (stage) => stage === 'front' && clearPanel(), true)
+    const { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, newFinish, dataCount, newestTime } =
+      panelData
+    if (!panel || dataCount === 0) {
+      unlessFailed(clearDataLoadNew(true))
+      return
+    }
+    // Until the page is there, ticks mustn't join bars that end earlier.
+    moveCursor(variety.marketTime(), { newFinish, fLoading: true })
+    const page = getStockData(
+      Direction.older,
+      (stage) => {
+        if (stage !== 'front') return
+        clearPanel()
+        panelData.newFinish = true
+      },
+      true,
+    )
     try {
       await page
       // Whoever has moved the cursor meanwhile shows a loading sign of their own.

@@ -233,10 +233,12 @@ export function installNativeHooks(): void {
 
     reloadChart(): void {
       logWithTime('重新加载图表, online =', navigator.onLine)
-      const { dataCount, newFinish, panelName } = chart.panelData
-      if (replay.isReplay || dataCount === 0 || !newFinish || !panelName) return
+      const { panelName = '' } = chart.panelData
+      // Before its first page, and at an older time, a chart is on its way to other bars.
+      const isAtTheMarket = () => !replay.isReplay && chart.panelData.dataCount > 0 && chart.panelData.newFinish
+      if (!isAtTheMarket()) return
       webChart_ShowLoading(panelName, true, loadType.first)
-      setTimeout(() => eventBus.emit('reloadChart'), reloadDelay)
+      setTimeout(() => isAtTheMarket() && eventBus.emit('reloadChart'), reloadDelay)
     },
   }
   for (const [name, hook] of Object.entries(hooks)) {
