@@ -53,8 +53,8 @@ const minute = 60_000
 /** ms until the next try, while another indicator's question is under way. */
 const busyDelay = 1000
 
-const optionsOf = ({ strandOption: { timeType = 2, length = 20 } }: DrawObj) => ({
-  timeType: Number(timeType),
+const optionsOf = ({ strandOption: { timeType, length = 20 } }: DrawObj) => ({
+  timeType: timeType in timeTypeList ? Number(timeType) : 2,
   length: Number(length),
 })
 

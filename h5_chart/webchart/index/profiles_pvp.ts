@@ -31,13 +31,13 @@ const periodTypes: Readonly<Record<number, string>> = {
 const year = 6
 
 interface PeriodicOptions {
-  readonly periodType?: number
+  readonly periodType?: number | string
   readonly periodLength?: number | string
 }
 
 function optionsOf({ strandOption }: DrawObj) {
   const { periodType = -2, periodLength = 20 } = strandOption as PeriodicOptions
-  return { periodType, periodLength: Math.max(Math.trunc(Number(periodLength)) || 1, 1) }
+  return { periodType: Number(periodType), periodLength: Math.max(Math.trunc(Number(periodLength)) || 1, 1) }
 }
 
 /** A saved indicator may ask for periods that are shorter than the chart's bars. */

@@ -43,7 +43,8 @@ beforeEach(() => {
   panel.trading_session.timezone = 'UTC'
   bars = makeBars(300)
   panelPointsMap.main = bars
-  webChart_refresh_now(panel)
+  // The first paint of all finds how wide the price axis has to be.
+  for (let i = 0; i < 2; i++) webChart_refresh_now(panel)
   asked.length = 0
 })
 afterEach(() => {
@@ -204,4 +205,22 @@ test('auto anchored: what is refused or fails is asked for again; a removed one 
   webChart_DeleteGraph(first)
   await vi.advanceTimersByTimeAsync(120_000)
   expect([asked.length, volumnDistributionData]).toEqual([3, {}])
+})
+
+test.each([
+  [
+    { layout: '1', rowCount: '30' },
+    { setType: 1, setSize: 30 },
+  ],
+  [
+    { layout: null, rowCount: '' },
+    { setType: 0, setSize: 24 },
+  ],
+  [
+    { layout: 0, rowCount: 0 },
+    { setType: 0, setSize: 24 },
+  ],
+])('settings of an older chart, %j, ask for %j', (settings, layout) => {
+  add(T.INDEX_PROFILES_VRVP, settings)
+  expect(asked[0].params).toMatchObject(layout)
 })

@@ -13,8 +13,8 @@ import { type RangeProfile, type RowLayout, rangeProfileOf } from '../state/volu
 import { page } from '../vocabulary/page'
 
 interface RangeOptions extends ProfileStyle {
-  layout?: 0 | 1
-  rowCount?: number
+  layout?: unknown
+  rowCount?: unknown
   volumnPoint: number
   /** Bars and lines reach over the whole panel. */
   spaceBetween: boolean
@@ -25,9 +25,11 @@ const optionsOf = ({ strandOption }: DrawObj) => strandOption as RangeOptions
 /** After an undo another record may have the indicator's name. A new one isn't listed yet when it first asks. */
 export const recordOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
 
+/** A saved chart may hold a text, or an emptied field. */
 export function rowLayoutOf(obj: DrawObj): RowLayout {
-  const { layout = 0, rowCount = 24 } = optionsOf(obj)
-  return { setType: layout, setSize: rowCount }
+  const { layout, rowCount } = optionsOf(obj)
+  const size = Number(rowCount)
+  return { setType: Number(layout) === 1 ? 1 : 0, setSize: size > 0 ? size : 24 }
 }
 
 interface Look {
