@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createNewDrawingObj, type DrawObj } from '../../webchart/engine'
+import { createNewDrawingObj, type DrawObj, type KLinePoint } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
@@ -9,7 +9,8 @@ import { useChartStore } from '../stores/chart'
 import { useOrderStore } from '../stores/order'
 import { ReplayMode, ReplayState, useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
-import { moveToPanel, useArchive } from './archive'
+import { completeArchive, moveToPanel, useArchive } from './archive'
+import type { Player } from './player'
 import type { ReplayArchive } from './records'
 import { depositRow } from './review'
 
@@ -20,7 +21,8 @@ const [horizontalLine, average, strength] = [6, 208, 310]
 let archive: ReturnType<typeof useArchive>
 let replay: ReturnType<typeof useReplayStore>
 const reset = vi.fn()
-const load = vi.fn(async () => bars[0])
+const load = vi.fn(async (): Promise<KLinePoint | undefined> => bars[0])
+let training: Player['training']
 const question = () => document.querySelector('.van-dialog__message')
 
 beforeEach(() => {
@@ -32,8 +34,10 @@ beforeEach(() => {
   useVarietyStore().setReplayStock({ symbolId: '7', uniqueCode: 'Gold', name: 'Gold' })
   replay.replayState = ReplayState.PLAYING
   reset.mockReset()
+  training = {}
+  load.mockReset().mockResolvedValue(bars[0])
   archive = useArchive({
-    player: { training: {}, reset, load, newestBar: () => bars[0] },
+    player: { training, reset, load, newestBar: () => bars[0] },
     changeStock: (stock) => useVarietyStore().setReplayStock(stock),
     loadTimeRanges: async () => undefined,
     loadTerms: async () => true,
@@ -98,6 +102,50 @@ test('a replay is saved under one id, and goes on from there with its account an
   expect([replay.replayState, replay.duration, replay.replayTime]).toEqual([ReplayState.PAUSE, 60, bars[0].te])
   expect(useOrderStore().historyList).toHaveLength(1)
 })
+
+/** As a replay in H1 that had begun with 1000 and holds no order. */
+const saved = () => ({
+  id: 7,
+  stock: { symbolId: '7', uniqueCode: 'Gold' },
+  period: useChartStore().getPeriodByName('H1'),
+  saveTime: bars[0].te,
+  startTime: bars[9].te,
+  endTime: bars[0].te,
+  replayTime: bars[5].t,
+  schedule: 40,
+  replayDuration: 9,
+  setting: { ...replay.replayUserSetting, balance: 1000 },
+  holdList: [],
+  historyList: [],
+  drawList: [],
+})
+
+test('an older archive opens without what it lacks, unless that is its symbol, its time or its money', () => {
+  const without = (field: string) => completeArchive({ ...saved(), [field]: undefined })
+  expect(without('drawList')).toMatchObject({ drawList: [], setting: { balance: 1000 } })
+  expect(without('replayDuration')).toMatchObject({ replayDuration: 0, holdList: [] })
+  expect(['stock', 'period', 'replayTime', 'setting'].map(without)).toEqual(Array(4).fill(undefined))
+})
+
+test.each(['review', 'bars'])(
+  'an archive whose %s can’t be had doesn’t go on, and is never saved over',
+  async (missing) => {
+    vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(saved())
+    const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave')
+    if (missing === 'review') register.mockRejectedValue(new ApiError('Error', '', ''))
+    else {
+      register.mockResolvedValue(6)
+      load.mockImplementationOnce(async () => undefined)
+    }
+    replay.replayState = ReplayState.FINISH
+    await archive.load(saved())
+    expect([replay.replayTime, training.archiveId, replay.replayUserSetting.reviewId]).toEqual([
+      '',
+      undefined,
+      undefined,
+    ])
+  },
+)
 
 test('a replay that plays is only left after a question, and not for an archive that can’t be had', async () => {
   const fetched = vi

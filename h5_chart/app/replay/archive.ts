@@ -21,7 +21,7 @@ import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
 import { useChartStore } from '../stores/chart'
 import { useOrderStore } from '../stores/order'
-import { ReplayState, useReplayStore } from '../stores/replay'
+import { defaultDrillAccount, ReplayState, useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { DeleteKind } from '../tables/chartSettings'
 import { type HistoryEntry, OrderStatus, type ReplayOrder } from '../trading/records'
@@ -65,6 +65,24 @@ export function moveToPanel(drawList: readonly DrawObj[], panelName: string): Dr
     draw_where: rename(obj.draw_where),
     y_control: rename(obj.y_control),
   }))
+}
+
+/** An older version may have left out what a replay can do without. Nothing when it lacks its symbol, its times or its money. */
+export function completeArchive(given: ReplayArchive): ReplayArchive | undefined {
+  const { stock, period, startTime, endTime, replayTime, setting } = given
+  const isWhole = [startTime, endTime, replayTime, setting?.balance].every(Number.isFinite)
+  if (!isWhole || !stock?.symbolId || !period?.name) return undefined
+  return {
+    ...given,
+    // The contract is asked for anew, but doesn't always come with a name.
+    stock: { ...stock, name: stock.stockName },
+    schedule: given.schedule || 0,
+    replayDuration: given.replayDuration || 0,
+    setting: { ...defaultDrillAccount, ...setting },
+    holdList: given.holdList ?? [],
+    historyList: given.historyList ?? [],
+    drawList: given.drawList ?? [],
+  }
 }
 
 export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: Replayer) {
@@ -139,12 +157,14 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
 
   async function fetchArchive({ id, stock }: ReplaySummary): Promise<ReplayArchive | undefined> {
     try {
-      return await quotesApi.getReplayInfo({ id })
+      const archive = completeArchive(await quotesApi.getReplayInfo({ id }))
+      if (archive) return archive
+      showToast(t('chart.loadSaveFailed'))
     } catch (error) {
       const isDelisted = error instanceof ApiError && error.subCode === delisted
       showToast(isDelisted ? t('chart.varietyDelist', { x: stock.stockName }) : t('chart.loadSaveFailed'))
-      return undefined
     }
+    return undefined
   }
 
   function showDrawings(drawList: readonly DrawObj[]): void {
@@ -174,7 +194,6 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     if (!archive || before !== player.training) return
     player.reset()
     const own = player.training
-    own.archiveId = archive.id
     const {
       startTime,
       endTime,
@@ -190,18 +209,19 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     // The symbol's terms and the price of the bar on show follow from them.
     const { spreads, spreadsId, commissions } = archive.setting
     replay.updateAccountInfo({ spreads, spreadsId, commissions })
-    showDrawings(archive.drawList ?? [])
+    showDrawings(archive.drawList)
     loadTimeRanges()
-    if (!(await loadTerms())) return
-    let reviewId: number | string
-    let newest: Awaited<ReturnType<Player['load']>>
-    try {
-      ;[reviewId, newest] = await Promise.all([registerAgain(archive), player.load(replayTime)])
-    } catch {
-      if (own === player.training) showToast(t('chart.loadSaveFailed'))
+    const [reviewId, newest] = (await loadTerms())
+      ? await Promise.all([registerAgain(archive).catch(() => undefined), player.load(replayTime)])
+      : []
+    if (own !== player.training) return
+    if (!reviewId || !newest) {
+      // Without its account and its orders it can't go on, nor be saved over what it was.
+      replay.replayTime = ''
+      showToast(t('chart.loadSaveFailed'))
       return
     }
-    if (!newest || own !== player.training) return
+    own.archiveId = archive.id
     replay.updateAccountInfo({ ...archive.setting, reviewId })
     showOrders(holdList, historyList)
     replay.replayTime = newest.te
@@ -215,11 +235,12 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     update_chart_review_order_list([...historyList, ...holdList])
   }
 
-  async function reopen({ stock, reviewId, reviewMode, endTime }: FinishedReview): Promise<void> {
-    player.reset()
+  async function reopen({ stock, reviewId, reviewMode, startTime, endTime }: FinishedReview): Promise<void> {
     changeStock(stock)
     replay.setReplayMode(reviewMode)
+    player.reset()
     const own = player.training
+    Object.assign(replay, { startTime, endTime })
     if (!(await loadTerms(endTime))) return
     if (!(await player.load(endTime))) return
     const panel = webChart_GetPanelParamByName(chart.panelName)
@@ -257,7 +278,7 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
         reviewId,
       })
     } catch (error) {
-      if (own === player.training) showToast((error as ApiError).message)
+      if (own === player.training) showToast(error instanceof ApiError ? error.message : t('chart.loadFailed'))
     }
   }
 

@@ -285,7 +285,7 @@ export function useReplayController(loader: KLineLoader) {
     if (document.hidden) player.pauseReplay()
   })
 
-  const { startReplay, pauseReplay, stopReplay, changeSpeed, reload: replayReloadData } = player
+  const { startReplay, pauseReplay, stopReplay, changeSpeed, quoteAgain, reload: replayReloadData } = player
   return {
     openReplay,
     startReplay,
@@ -293,6 +293,7 @@ export function useReplayController(loader: KLineLoader) {
     stopReplay,
     changeSpeed,
     replayChangePeriod: changePeriod,
+    quoteAgain,
     replayReloadData,
     quitReplay,
   }

@@ -125,7 +125,13 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     })
   }
 
-  /** The same, and its orders meet them. */
+  /** The trader may have chosen another spread since the bar was loaded. */
+  function quoteAgain(): void {
+    const bar = newestBar()
+    if (bar) quote(bar)
+  }
+
+  /** The account trades at this bar's prices from now on, and its orders meet them. */
   function setPrice(bar: KLinePoint): void {
     quote(bar)
     replay.calcForcedCloseOrder()
@@ -238,9 +244,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
       return false
     }
     replay.resetReplayData(reviewId)
-    // The trader may have chosen another spread since the bar was loaded.
-    const bar = newestBar()
-    if (bar) quote(bar)
+    quoteAgain()
     const deposit = depositRow(replay.replayUserSetting, replay.currentPrice.endTime)
     orders.updateOrderItem({ type: 'history', data: deposit })
     return true
@@ -352,6 +356,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     reload,
     beginAfter,
     holdPrice,
+    quoteAgain,
     startReplay,
     pauseReplay,
     changeSpeed,

@@ -21,11 +21,10 @@ export interface SpecialTraining extends ReplayTimes {
 export type Challenge = Partial<Stock> & ReplayTimes
 
 /** A finished review, as the history lists it. */
-export interface FinishedReview {
+export interface FinishedReview extends ReplayTimes {
   readonly stock: Partial<Stock>
   readonly reviewId: number | string
   readonly reviewMode: number
-  readonly endTime: number
 }
 
 /** `type` 1 counts months, 2 years. */

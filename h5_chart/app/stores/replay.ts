@@ -120,6 +120,8 @@ export const useReplayStore = defineStore('replay', {
     /** The account in use. */
     replayUserSetting: { ...defaultDrillAccount } as ReplayAccountSetting,
     currentPrice: { ...noPrice } as ReplayCurrentPrice,
+    /** The symbol's own spread at the time of the replay, points. */
+    symbolSpread: 0,
   }),
 
   getters: {
@@ -133,7 +135,8 @@ export const useReplayStore = defineStore('replay', {
       const { uid } = main
       let list: ReplaySummary[] = []
       try {
-        list = (await quotesApi.getReplayList()) ?? []
+        // An entry that can't even be named must not cost the trader the others.
+        list = ((await quotesApi.getReplayList()) ?? []).filter((saved) => saved?.stock && saved.period)
       } catch {
         // An empty list says that there is nothing to open.
       }
@@ -172,7 +175,8 @@ export const useReplayStore = defineStore('replay', {
       }
       // The replay may have ended meanwhile, or gone on to another symbol.
       if (!this.isReplay || String(variety.replayStock.symbolId) !== String(symbolId)) return undefined
-      if (account.spreadsId === liveSpread) account.spreads = answer.spreadVal ?? 0
+      this.symbolSpread = answer.spreadVal ?? 0
+      if (account.spreadsId === liveSpread) account.spreads = this.symbolSpread
       else answer.spreadVal = account.spreads
       variety.setReplayStock(
         {
