@@ -81,6 +81,33 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.side-row > button').first().tap()
     },
   },
+  { name: 'a selected drawing', open: (chart) => draw(chart, T.RECTANGLE, 2) },
+  ...[
+    { name: 'a retracement', tool: T.FIBONACCI_RETRACEMENT_LEVELS, taps: 2 },
+    { name: 'a planned position', tool: T.LONG_POSITION, taps: 1 },
+    { name: 'a note', tool: T.NOTE, taps: 1 },
+    { name: 'a volume profile', tool: T.FIXED_RANGE_VOLUME_PROFILE, taps: 2 },
+  ].map(({ name, tool, taps }) => ({
+    name: `settings of ${name}`,
+    open: (chart: ChartPage) => openDrawing(chart, tool, taps),
+  })),
+  ...['points', 'periods'].map((name, i) => ({
+    name: `drawing ${name}`,
+    open: async (chart: ChartPage) => {
+      await openDrawing(chart, T.SLASH, 2)
+      await chart.page
+        .locator('.sheet .tabs > button')
+        .nth(i + 1)
+        .tap()
+    },
+  })),
+  {
+    name: 'colours',
+    open: async (chart) => {
+      await openDrawing(chart, T.SLASH, 2)
+      await chart.page.locator('.sheet .strip > button').first().tap()
+    },
+  },
   { name: 'indicators', open: openIndicators },
   {
     name: 'added indicators',
@@ -182,6 +209,20 @@ export const screens: readonly Screen[] = [
     },
   },
 ]
+
+/** Draws with taps in the upper half of the chart, which leaves the drawing selected. */
+async function draw({ page }: ChartPage, tool: number, taps: number): Promise<void> {
+  await page.evaluate((type) => Object(window).chooseTool(type), tool)
+  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+  for (let i = 0; i < taps; i++) await page.touchscreen.tap(80 + i * 120, 240 - i * 60)
+  await page.locator('.edit-tools').waitFor()
+}
+
+async function openDrawing(chart: ChartPage, tool: number, taps: number): Promise<void> {
+  await draw(chart, tool, taps)
+  await chart.page.locator('.edit-tools .tap').first().tap()
+  await chart.page.locator('.sheet-foot').waitFor()
+}
 
 /** Opens a replay that is ready to start, and taps a control of its bar. */
 async function openReplay(chart: ChartPage, control?: string): Promise<void> {

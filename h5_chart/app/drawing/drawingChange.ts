@@ -9,6 +9,7 @@ import {
   webChart_refresh_now,
   webchart_history_center,
 } from '../../webchart/engine'
+import { onceAFrame } from '../screens/onceAFrame'
 import { useChartStore } from '../stores/chart'
 import { DrawToolType as D } from '../tables/chartObjects'
 
@@ -65,6 +66,8 @@ function record(drawing: DrawObj, property: string, changes: Difference): void {
   webchart_history_center.set(drawing.draw_where || drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, changes)
 }
 
+const redraw = onceAFrame(webChart_refresh_now)
+
 export function applyDrawObjectProperty(drawing: DrawObj, property: string, value: unknown): void {
   const panel = webChart_GetPanelParamByName(drawing.belong)
   if (property === 'lock' && panel?.draw_edit_lock) return
@@ -78,7 +81,7 @@ export function applyDrawObjectProperty(drawing: DrawObj, property: string, valu
   for (const field of lines) putInto(drawing[field], property, value)
   if (tintsBand) drawing.tendency.lineColor = `${String(value).slice(0, 7)}33`
   record(drawing, property, { from, to: copied(drawing, fields) })
-  webChart_refresh_now(panel)
+  redraw(panel)
   useChartStore().syncUserChart()
   webChart_modifyDrawToolOption(drawing.type, drawing)
 }

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { closeToast } from 'vant/es/toast'
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import {
   _drawObjArray,
@@ -11,6 +11,7 @@ import {
   webChart_ToolType as T,
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
+  webChart_GetPanelParamByName,
   webchart_history_center,
 } from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
@@ -23,7 +24,6 @@ import { useDrawTemplates } from './drawTemplates'
 import { nextStep } from './panels/gann'
 import { takePlanned } from './positionPlan'
 import { cleanPriceText, roundPriceText } from './priceText'
-import { stylePanelOf } from './stylePanels'
 
 beforeAll(() => {
   startChartPage()
@@ -52,39 +52,57 @@ function addDrawing(type: number): DrawObj {
 
 const open = (data: DrawObj) => openSettings(drawingSetting, data)
 
-const tools = Object.values(T).filter((type) => stylePanelOf(type) || type === T.LONG_POSITION)
+const tools = Object.entries(T).filter(
+  ([name, type]) => type >= T.HORIZONTAL_LINE && type <= T.ICON && name !== 'PROJECTION',
+)
 
-test.each(tools)('the settings of tool %i change the drawing at once; only "Save" keeps them', async (type) => {
+test.each(tools)('the settings of %s change the drawing at once; only "Save" keeps them', async (_, type) => {
   const drawing = addDrawing(type)
   if (type === T.ICON) drawing.draw_icon_bigType = 3
   const before = contentOf(drawing)
-  const pickColour = async () => {
-    sheetButton('Customize').click()
-    await nextTick()
-    await nextTick()
-    sheetButton('#4caf50').click()
-    await nextTick()
-  }
+  /** A picture has no colour, but an opacity. */
+  const [change, changed] =
+    type === T.IMAGE ? [() => typeInto('Transparency', '42'), '"alpha":42'] : [pickColour, '#4caf50']
   await open(drawing)
   expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
-  await pickColour()
-  expect(JSON.stringify(drawing)).toContain('#4caf50')
+  await change()
+  expect(JSON.stringify(drawing)).toContain(changed)
   sheetButton('Close').click()
   await nextTick()
   expect(contentOf(drawing)).toEqual(before)
 
   await open(drawing)
-  await pickColour()
+  await change()
   sheetButton('Save').click()
   await nextTick()
-  expect(JSON.stringify(drawing)).toContain('#4caf50')
-  expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain('#4caf50')
+  expect(JSON.stringify(drawing)).toContain(changed)
+  expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain(changed)
 })
 
-test('a colour that is dragged in the edit bar is one step for undo', () => {
+async function pickColour(): Promise<void> {
+  sheetButton('Customize').click()
+  await nextTick()
+  await nextTick()
+  sheetButton('#4caf50').click()
+  await nextTick()
+}
+async function typeInto(label: string, text: string): Promise<void> {
+  const field = document.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!
+  field.value = text
+  field.dispatchEvent(new Event('input'))
+  field.dispatchEvent(new Event('blur'))
+  await nextTick()
+}
+
+test('a colour that is dragged in the edit bar is one redraw until the frame ends, and one step for undo', () => {
   const drawing = addDrawing(T.SLASH)
+  const ctx = webChart_GetPanelParamByName('main')!.offscreenCanvas.getContext('2d')!
+  const clear = vi.spyOn(ctx, 'clearRect')
   const before = drawing.lineColor
-  for (const colour of ['#111111ff', '#222222ff', '#333333ff']) applyDrawObjectProperty(drawing, 'lineColor', colour)
+  applyDrawObjectProperty(drawing, 'lineColor', '#111111ff')
+  const oneRedraw = clear.mock.calls.length
+  for (const colour of ['#222222ff', '#333333ff']) applyDrawObjectProperty(drawing, 'lineColor', colour)
+  expect(clear).toHaveBeenCalledTimes(oneRedraw)
   webchart_history_center.cancel('main')
   expect(drawing.lineColor).toBe(before)
   webchart_history_center.redo('main')

@@ -53,6 +53,10 @@ async function change(): Promise<void> {
 
 const offered = indicatorCatalogue().filter(({ isComing }) => !isComing)
 
+test('all that the picker lists is there to be set', () => {
+  expect(offered).toHaveLength(52)
+})
+
 test.each(offered)('the settings of $indicatorsName are tried, dropped, kept and undone', async ({ type }) => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(200)

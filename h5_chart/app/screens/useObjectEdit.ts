@@ -20,6 +20,7 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import { useChartStore } from '../stores/chart'
+import { onceAFrame } from './onceAFrame'
 
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
 
@@ -89,24 +90,5 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
       Object.assign(settings, copy(opening.settings))
       Object.assign(periodList, copy(opening.periodList))
     },
-  }
-}
-
-/** Runs at once for the first call of a frame, and once more at its end if there were others. */
-function onceAFrame(work: () => void): () => void {
-  let isWaiting = false
-  let hasMore = false
-  return () => {
-    if (isWaiting) {
-      hasMore = true
-      return
-    }
-    isWaiting = true
-    work()
-    requestAnimationFrame(() => {
-      isWaiting = false
-      if (hasMore) work()
-      hasMore = false
-    })
   }
 }
