@@ -18,6 +18,8 @@ export interface IndicatorMenuEntry {
   /** The name in full, in the user's language. */
   readonly label: string
   readonly showName: string
+  /** Both names in small letters, for the search. */
+  readonly searchText: string
   /** It isn't there yet. */
   readonly isComing: boolean
   /** Of an indicator on the chart: the name of its record there. */
@@ -31,7 +33,8 @@ const lastStrategy = 1108
 function entryOf(type: number, { label: key, batch }: IndexOptionEntry, indicatorsName: string): IndicatorMenuEntry {
   const label = t(`chart.${key}`)
   const showName = type >= firstPattern && type <= lastStrategy ? label : indicatorsName
-  return { type, indicatorsName, label, showName, isComing: batch !== undefined || !indexModules.find(type) }
+  const isComing = batch !== undefined || !indexModules.find(type)
+  return { type, indicatorsName, label, showName, searchText: `${indicatorsName}\n${label}`.toLowerCase(), isComing }
 }
 
 /** By the first letter alone: what begins alike stays in the order of the groups. */
@@ -57,12 +60,6 @@ export const addedIndicators = (panelName: string): IndicatorMenuEntry[] =>
       ...entryOf(type, webChart_IndexOptions[type], webChart_IndexOptions[type].name),
       name,
     }))
-
-/** A blank search finds everything. */
-export function matches({ indicatorsName, label }: IndicatorMenuEntry, keyword: string): boolean {
-  const wanted = keyword.toLowerCase()
-  return indicatorsName.toLowerCase().includes(wanted) || label.toLowerCase().includes(wanted)
-}
 
 /** "Moving Average" of "MA (Moving Average)". */
 export const nameInParentheses = (label: string): string => label.match(/[(（]([^)）]+)[)）]/)?.[1] ?? label

@@ -11,12 +11,14 @@ import {
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_IndexOptions,
+  webChart_msgType,
   webChart_NewIndexType,
   webChart_RedrawPanel,
   webChart_ToolType,
   webchart_history_center,
 } from '../../webchart/engine'
 import '../../webchart/index/all'
+import { webChart_sendMsg } from '../../webchart/state/messages'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { useChartStore } from '../stores/chart'
@@ -85,6 +87,22 @@ test('a drawing keeps its points and selection while its look changes, and new d
   expect([line.points[0] === point, point]).toEqual([true, expect.objectContaining({ yPrice: '101', ing: 1 })])
   save()
   expect(webChart_DrawToolOptions[line.type]).toMatchObject({ lineColor: '#abcdef' })
+})
+
+test('what a finger drags beside the screen stays there, also when the screen is closed without saving', () => {
+  const line = createNewDrawingObj(webChart_ToolType.RECTANGLE)
+  Object.assign(line, { belong: 'main', points: [{ x: 7, y: 8, t: 1000, yPrice: '100' }] })
+  _drawObjArray.push(line)
+  const { lineColor } = line
+  const { settings, cancel } = edit<{ lineColor: string; points: { yPrice: string }[] }>(line)
+  settings.lineColor = '#abcdef'
+  line.points[0].yPrice = '110'
+  settings.lineColor = '#123456'
+  expect(line).toMatchObject({ lineColor: '#123456', points: [{ yPrice: '110' }] })
+  webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD)
+  expect(settings.points[0].yPrice).toBe('110')
+  cancel()
+  expect(line).toMatchObject({ lineColor, points: [{ yPrice: '110' }] })
 })
 
 test('a colour that is dragged is shown at once, and once more at the end of the frame', async () => {

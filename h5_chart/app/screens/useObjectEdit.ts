@@ -2,7 +2,7 @@
  * Editing what lies on the chart. A screen gets a reactive copy of the object's settings; the chart follows every change at
  * once, and the engine's record stays plain. Drawings keep their settings as fields, indicators in `strandOption`.
  */
-import { reactive, toRaw, watch } from 'vue'
+import { onScopeDispose, reactive, toRaw, watch } from 'vue'
 import {
   _h_filterDifferentValue,
   _webchart_obj_copy,
@@ -11,12 +11,15 @@ import {
   HISTORY_EVENTS,
   indexModules,
   isIndexType,
+  type MsgType,
   reset_draw_top_left_hocl_text,
   webChart_CalcIndexData,
   webChart_GetPanelParamByName,
   webChart_IndexOptions,
   webChart_modifyDrawToolOption,
+  webChart_msgType,
   webChart_refresh_now,
+  webChart_registerMsgHandler,
   webchart_history_center,
 } from '../../webchart/engine'
 import { useChartStore } from '../stores/chart'
@@ -41,6 +44,8 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
   const target: object = isIndicator ? obj.strandOption : obj
   const settingsNow = () => (isIndicator ? copy(target) : contentOf(obj)) as Settings
   const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
+  /** What screen and object agreed on last. */
+  const known = settingsNow()
   const settings = reactive(copy(opening.settings)) as Settings
   const periodList = reactive(copy(opening.periodList))
   const show = onceAFrame(() => {
@@ -49,17 +54,32 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     if (isIndicator) reset_draw_top_left_hocl_text()
   })
 
+  let isReadingBack = false
   function takeSettings(): void {
-    const changes = _h_filterDifferentValue(settingsNow(), toRaw(settings))?.to ?? {}
-    const { points, ...others } = changes as Partial<DrawObj>
+    if (isReadingBack) return
+    const changes: Partial<DrawObj> = _h_filterDifferentValue(known, toRaw(settings))?.to ?? {}
+    const { points = [], ...others } = copy(changes)
     Object.assign(target, others)
     // Their pixels and handles stay with them.
-    for (const [i, point] of (points ?? []).entries()) Object.assign(obj.points[i], point)
+    for (const [i, point] of points.entries()) Object.assign(obj.points[i], point)
+    Object.assign(known, changes)
     // What an indicator computes depends on its parameters alone, not on its look.
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (isIndicator && panel && inputs.some((name) => name in others)) webChart_CalcIndexData(obj, panel, true)
     show()
   }
+  /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
+  function readBack(type: MsgType): void {
+    const changes = type === webChart_msgType.TOOL_DRAW_CUD && _h_filterDifferentValue(known, settingsNow())?.to
+    if (!changes) return
+    for (const record of [known, opening.settings]) Object.assign(record, copy(changes))
+    isReadingBack = true
+    Object.assign(settings, changes)
+    isReadingBack = false
+  }
+  webChart_registerMsgHandler('objectEdit', readBack)
+  onScopeDispose(() => webChart_registerMsgHandler('objectEdit'))
+
   watch(settings, takeSettings, { deep: true, flush: 'sync' })
   watch(
     periodList,
