@@ -17,6 +17,8 @@ test.each([
   ['period', '0', '10'],
   ['period', '-', '10'],
   ['jawsPeriod', '-3', '10'],
+  ['periodCmo', '0', '10'],
+  ['slowing', '-3', '10'],
   ['period', '20', '20'],
   ['shift', '0', '0'],
   ['shift', '-3', '-3'],

@@ -9,6 +9,7 @@ import alphaPicker from './alphaPicker.vue'
 import bottomPopup from './bottomPopup.vue'
 import colorPicker from './colorPicker.vue'
 import lineSetting from './lineSetting.vue'
+import moveTools from './moveTools.vue'
 import numberInput from './numberInput.vue'
 import selector from './selector.vue'
 
@@ -103,6 +104,14 @@ test('a sheet closes when the host goes back, and one taken away while open is n
   expect(main.popupCount).toBe(1)
   unmount()
   expect(main.popupCount).toBe(0)
+})
+
+test('what floats over the chart stays in the window when the phone is turned', async () => {
+  show(moveTools, { defaultLeft: 2000, defaultTop: 20 }, [], () => 'Tools')
+  dispatchEvent(new Event('resize'))
+  await nextTick()
+  const { right, top } = find('.holder').getBoundingClientRect()
+  expect([Math.round(right), top]).toEqual([innerWidth, 20])
 })
 
 test('a number keeps to its bounds and its step', async () => {

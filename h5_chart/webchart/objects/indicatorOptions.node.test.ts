@@ -12,6 +12,9 @@ test('numeric settings are numbers, however they are stored', () => {
     word: Number.NaN,
     missing: Number.NaN,
   })
+  // Computing with a count below 0 would not end.
+  const negative = ['slowing', 'fastEma', 'depth', 'jawsShift', 'deviation'].map((name) => ({ name, value: '-5' }))
+  expect(Object.values(getValueFromIndexObj({ strandOption: { option: negative } }))).toEqual([0, 0, 0, -5, -5])
   // A kind with a settings screen of its own has no list.
   expect(getValueFromIndexObj({ strandOption: { option: true } })).toEqual({})
 })

@@ -17,14 +17,18 @@ export function getValueFromIndexObjByString(obj: WithSettings): Record<string, 
   return Object.fromEntries(settings<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
 }
 
+/** All others count bars, or are steps from 0 on. */
+const goesBothWays = (name: string): boolean => /shift$|^deviation$/i.test(name)
+
 /**
- * The parameters by name, ready to compute with: numeric texts become numbers. An indicator that also has lists and
- * switches names their types.
+ * The parameters by name, ready to compute with: numeric texts become numbers, and no count is below 0, since computing with
+ * such a one would not come to an end. An indicator that also has lists and switches names their types.
  */
 export function getValueFromIndexObj<Values = Record<string, number>>(obj: WithSettings): Partial<Values> {
   const values = getValueFromIndexObjByString(obj)
   for (const [name, value] of Object.entries(values)) {
-    if (typeof value !== 'boolean' && typeof value !== 'object') values[name] = Number(value)
+    if (typeof value === 'boolean' || typeof value === 'object') continue
+    values[name] = goesBothWays(name) ? Number(value) : Math.max(Number(value), 0)
   }
   return values as Partial<Values>
 }
