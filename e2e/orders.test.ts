@@ -88,6 +88,35 @@ test('one tap is one order, of the lots and the symbol on show, whatever the lin
   await expect.poll(() => told.slice(2).map(([name]) => name)).toEqual(['createOrder', 'orderList'])
 })
 
+test('the form also serves the trading account: an order can wait there for its price', async () => {
+  const { page } = chart
+  await chart.emit('createdOrder')
+  const submit = page.locator('.sheet .submit')
+  await page.getByRole('button', { name: /^Type/ }).tap()
+  await page.locator('.row', { hasText: 'Buy Limit' }).tap()
+  const price = page.locator('.sheet .number-input', { hasText: 'Price' }).locator('input')
+  expect(Number(await price.inputValue())).toBeGreaterThan(0)
+  await price.fill('9000')
+  await submit.tap()
+  await page.getByText('Execution succeeded').waitFor()
+  // A buyer who would pay 9000 gets what he wants at once.
+  await expect.poll(ordersOnChart).toEqual([[0, 0.01, 5]])
+  await page.getByRole('button', { name: 'View order' }).tap()
+  await expect.poll(() => told).toEqual([['orderList', undefined]])
+  await submit.waitFor({ state: 'detached' })
+
+  await chart.emit('createdOrder')
+  await page.getByRole('button', { name: 'Sell', exact: true }).tap()
+  await page.getByRole('button', { name: /^Type/ }).tap()
+  await page.locator('.row', { hasText: 'Sell Limit' }).tap()
+  await price.fill('9000')
+  await submit.tap()
+  await expect.poll(ordersOnChart).toEqual([
+    [0, 0.01, 5],
+    [3, 0.01, 1],
+  ])
+})
+
 test('who may only look can’t trade, and a stranger to the real market is asked who he is first', async () => {
   await chart.close()
   await open({ user, account: user.accounts[2] })

@@ -44,8 +44,16 @@ export interface PageEvents {
   /** The specification of the symbol on show is wanted. */
   chart_showSpecification: []
 
+  // Orders
   /** An order goes out from the bar. */
   hasCreateOrder: []
+  /** A new order is wanted: its form opens. */
+  createdOrder: []
+  checkOrderList: []
+  /** Another kind of order is wanted, and chosen. */
+  orderTypeChange: [form: { direction: number; orderType: number }]
+  changeTraderType: [orderType: number]
+  tradeSuccess: [order: OrderRecord]
 
   // A replay
   /** Begins anew in this range. */

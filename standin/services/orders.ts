@@ -130,16 +130,24 @@ export const orderCalls = (settings: Settings): Calls => ({
   },
 
   'POST /trade/order': async (call) => {
-    const wish = read(decryptOrder(read(call.body, { param: text }).param, settings), {
-      operation: oneOf(0, 1),
-      orderType: oneOf(0, 1),
-      price: number,
-      ticketAmount: number,
-      digits: number,
-      symbolId: text,
-      accountId: number,
-      ts: number,
-    })
+    const wish = read(
+      decryptOrder(read(call.body, { param: text }).param, settings),
+      {
+        orderType: oneOf(0, 1, 2, 3, 4, 5),
+        price: number,
+        ticketAmount: number,
+        digits: number,
+        symbolId: text,
+        accountId: number,
+        ts: number,
+      },
+      {
+        ...{ takeProfit: number, stopLoss: number, comment: text },
+        // The bar sends the first, the form the others.
+        ...{ operation: oneOf(0, 1), direction: oneOf(1, 2), count: number },
+        ...{ slippage: text, overTrade: number, expirationType: number, expiration: text },
+      },
+    )
     const account = accountOf(call, wish.accountId)
     if (account.isInvestor) throw new Refusal('This account may look, not trade.')
     const symbol = symbolOf(wish.symbolId)
@@ -152,7 +160,9 @@ export const orderCalls = (settings: Settings): Calls => ({
     const now = call.clock.now()
     if (statusOf(symbol, now) !== marketStatus.open) throw new Refusal('The market is closed.')
     const { data } = userOf(call)
-    const order = openOrder(data.nextId++, account.id, { symbol, orderType: wish.orderType, ticket }, now)
+    const { orderType, price: pendingPrice, takeProfit, stopLoss, comment } = wish
+    const levels = { pendingPrice: orderType < 2 ? 0 : pendingPrice, takeProfit, stopLoss, comment }
+    const order = openOrder(data.nextId++, account.id, { symbol, orderType, ticket, ...levels }, now)
     data.orders.push(order)
     await call.store.save()
     call.pushes.order(order)

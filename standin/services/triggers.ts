@@ -43,7 +43,7 @@ export class Triggers {
       const symbol = symbolById(order.symbolId)
       if (!symbol || order.closeTime > 0) continue
       for (const tick of remembered(ticks, symbol.id, () => ticksBetween(symbol, since, now))) {
-        if (order.closeTime > 0 || !isReached(order, symbol, tick)) continue
+        if (tick.time <= order.openTime || order.closeTime > 0 || !isReached(order, symbol, tick)) continue
         if (order.orderStatus === orderStatus.pending) fillOrder(order, tick.time)
         else closeOrder(order, tick.time)
         store.save()
