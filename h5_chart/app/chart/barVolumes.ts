@@ -42,34 +42,40 @@ const finished = <Bar extends AnsweredTimes>(bar: Bar) => ({
  * A group that is under way is never given up for a newer batch: nobody would ask for its bars again. One that fails is
  * due again with the next minute, and the batch goes on.
  */
-export function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCaller): void {
+export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCaller): Promise<void> {
   const { drawObj, panelParam, params } = request
   const { exType, symbolId: symbol } = symbolOf(panelParam)
   const entryOf = () => deltaProfileOf(drawObj)
   const chart = shownChart(panelParam, () => entryOf()?.key)
+  /** A bar that a tick has changed meanwhile stays due. */
+  const settle = (slots: readonly DeltaSlot[], state: PointState) => {
+    for (const slot of slots) if (slot.state === pointState.loading) slot.state = state
+  }
   const startLoading = (slots: readonly DeltaSlot[]) =>
     slots.map((slot): TimePair => {
       slot.state = pointState.loading
       return [slot.t, slot.te]
     })
 
-  caller.callApiInGroups(
+  await caller.callApiInGroups(
     { drawObj, panelParam, params: { ...params, symbol, exType }, timeRanges: params.timeRanges, fn: startLoading },
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
         const answer = readAnswer(await chart.ask(() => quotesApi.getVolKline(body, platformOf(panelParam))))
         const entry = entryOf()
-        const first = entry?.timeRanges.findIndex(({ t }) => t === answer.delta[0]?.t * 1000) ?? -1
-        if (!entry || first < 0) return
+        if (!entry) return
+        if (answer.delta.length === 0) throw new Error('The service has no deltas of these bars.')
+        const places = new Map(entry.timeRanges.map(({ t }, place) => [t, place]))
         const put = (series: DeltaBar[], bars: readonly Omit<DeltaBar, 'state'>[]) => {
-          for (const [i, bar] of bars.slice(0, entry.timeRanges.length - first).entries()) {
-            series[first + i] = finished(bar)
-            entry.timeRanges[first + i].state = pointState.finish
+          for (const bar of bars.map(finished)) {
+            const place = places.get(bar.t)
+            if (place !== undefined) series[place] = bar
           }
         }
         put(entry.deltaMap, answer.delta)
         put(entry.cvdMap, answer.cvdDelta)
+        settle(params.group, pointState.finish)
         webChart_refresh_now(panelParam)
         // In a replay no tick would bring the legend up to date.
         _draw_top_left_hocl_text(webChart_GetMainPanelByPanel(panelParam) ?? panelParam)
@@ -77,11 +83,13 @@ export function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCalle
       } catch (error) {
         if (isCancelled(error)) throw error
         console.error(error)
-        for (const slot of params.group) slot.state = pointState.request
+        settle(params.group, pointState.request)
       }
     },
     deltaGroup,
   )
+  // Nobody will ask for the rest of a batch that was given up.
+  settle(params.timeRanges, pointState.request)
 }
 
 /**

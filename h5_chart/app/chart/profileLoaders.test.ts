@@ -3,6 +3,7 @@ import {
   _drawObjArray,
   type _PanelParam,
   createNewDrawingObj,
+  type DeltaBar,
   type DeltaSlot,
   type DrawObj,
   eventTimeList,
@@ -189,7 +190,8 @@ test('volume delta: bars find their slots, a failed group is due again, and a ne
     const t = noon - i * hour
     return { t, te: t + hour, state: pointState.wait }
   })
-  const entry = { key: 'a', timeRanges: slots, deltaMap: [...slots], cvdMap: [...slots] }
+  const deltaMap: DeltaBar[] = [...slots]
+  const entry = { key: 'a', timeRanges: slots, deltaMap, cvdMap: [...slots] }
   volumnDistributionData[delta.name] = entry
   const first = answerLater('getVolKline')
   const ask = (timeRanges: DeltaSlot[]) =>
@@ -211,17 +213,21 @@ test('volume delta: bars find their slots, a failed group is due again, and a ne
   await settled()
   expect(slots[249].state).toBe(pointState.request)
 
-  const bar = { t: slots[3].t / 1000, te: slots[3].te / 1000, o: 0, h: 5, l: -1, c: 4 }
+  const answered = (i: number) => ({ t: slots[i].t / 1000, te: slots[i].te / 1000, o: 0, h: 5, l: -1, c: 4 })
+  const bar = answered(3)
   const showLegend = vi.fn()
   page.webchart_update_topLeftData = showLegend
-  first({ delta: [bar], cvdDelta: [{ ...bar, c: 9 }] })
+  slots[5].state = pointState.request
+  // The service may leave a bar without trades out.
+  first({ delta: [bar, answered(5)], cvdDelta: [{ ...bar, c: 9 }] })
   await settled()
   const times = { t: slots[3].t, te: slots[3].te, state: pointState.finish }
   expect([entry.deltaMap[3], entry.cvdMap[3]]).toEqual([
     { ...bar, ...times },
     { ...bar, c: 9, ...times },
   ])
-  expect([slots[3].state, slots[200].state]).toEqual([pointState.finish, pointState.request])
+  expect(entry.deltaMap.slice(3, 6).map(({ c }) => c)).toEqual([4, undefined, 4])
+  expect([3, 4, 5, 200].map((i) => slots[i].state)).toEqual([1, 1, pointState.request, pointState.request])
   expect(showLegend).toHaveBeenCalled()
   expect(service.getVolKline).toHaveBeenCalledTimes(3)
 })

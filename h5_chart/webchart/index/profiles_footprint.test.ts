@@ -75,6 +75,12 @@ test('every bar is asked for once: all at the start, then those of a new page, t
   answer()
   vi.advanceTimersByTime(120_000)
   expect(asked).toHaveLength(3)
+
+  // Bars that were missed during a cut come as a page. The one before went on without us.
+  bars.unshift(...makeBars(2, noon + 3 * hour))
+  webChart_CalcAllIndexData('main', true)
+  vi.advanceTimersByTime(62_000)
+  expect(times().slice(3)).toEqual([barTimes(0, 2), barTimes(2, 3)])
 })
 
 test('another row height and reloaded bars start anew, another look doesn’t; too few bars wait for more', () => {

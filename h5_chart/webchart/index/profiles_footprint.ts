@@ -112,6 +112,9 @@ function calc(obj: FootprintObject): void {
   const data = currentData(panel, series, settings)
   data.high ??= getTickLength(panel, series, settings)
   if (!data.high) return
+  const [newest] = data.points
+  // It went on after its last tick here.
+  if (newest && newest.t !== series[0].t) newest.state = pointState.request
   const held = new Map(data.points.map((bar) => [bar.t, bar]))
   data.points = series.map(({ t, te }) => held.get(t) ?? { t, te, state: pointState.wait })
   Object.assign(data, { begin: 0, end: series.length })
@@ -149,9 +152,9 @@ function calcNewData(obj: FootprintObject, kind: IndexNewDataType, { point }: Ne
   const { belong } = obj
   const bars = panelPointsMap[belong]
   const data = footprintData({ name: belong })
-  if (!data?.points.length || data.series !== bars) return
-  // There a bar comes whole, without the ticks that it is made of.
-  if (webChart_GetPanelParamByName(belong)?.isReplay) {
+  if (!data || data.series !== bars) return
+  // In a replay a bar comes whole, without the ticks that it is made of. Elsewhere there may be enough bars only now.
+  if (webChart_GetPanelParamByName(belong)?.isReplay || data.points.length === 0) {
     calc(obj)
     return
   }
