@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 afterEach(clearCharts)
 
-test.each([24, 300])('a frame with a visible-range profile of %d rows takes under half a frame', (rows) => {
+test.each([24, 300, 40_000])('a frame with a visible-range profile of %d rows takes under half a frame', (rows) => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = unquietBars(10_000)
   webChart_RedrawPanel(panel)

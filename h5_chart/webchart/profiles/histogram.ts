@@ -127,16 +127,29 @@ export class ProfileSheet {
   private addBars(profile: Histogram, style: ProfileStyle): void {
     if (!style.showRow) return
     const { price, volume, volumeRate, area, rowHeight, left, right, growsFrom, baseWidth } = profile
-    for (const [i, bound] of price.entries()) {
-      if (!volume[i]) continue
-      const width = Math.max(volumeRate[i] * style.width * 0.01 * baseWidth, 1)
-      const isInArea = area && i > area.beforeSize && i < area.afterSize
+    const { from, to, shared } = this.rowsInSight(profile)
+    // Fine rows lie closer than the gap between two bars is wide.
+    const height = Math.max(rowHeight - 1, 1)
+    for (let first = from; first < to; first += shared) {
+      let row = first
+      for (let i = first + 1; i < first + shared; i++) if (volumeRate[i] > volumeRate[row]) row = i
+      if (!volume[row]) continue
+      const width = Math.max(volumeRate[row] * style.width * 0.01 * baseWidth, 1)
+      const isInArea = area && row > area.beforeSize && row < area.afterSize
       const x = growsFrom === 'left' ? left : right - width
-      // Fine rows lie closer than the gap between two bars is wide.
-      const height = Math.max(rowHeight - 1, 1)
-      const box = { x, y: getYaxisValue(bound, this.panel) - rowHeight, width, height }
+      const box = { x, y: getYaxisValue(price[first], this.panel) - rowHeight, width, height }
       if (this.addBox(isInArea ? style.valueAreaColor : style.disValueAreaColor, box)) this.hits.push(box)
     }
+  }
+
+  /** From which row to which the panel reaches. Of tens of thousands, as many as lie within a px are `shared` by one bar. */
+  private rowsInSight({ price, rowHeight }: Histogram) {
+    const y = getYaxisValue(price[0], this.panel)
+    const distance = price.length > 1 ? y - getYaxisValue(price[1], this.panel) : rowHeight
+    const shared = Math.max(Math.floor(1 / distance), 1)
+    const lowest = Math.max(Math.floor((y - rowHeight - this.panel.height) / distance), 0)
+    // Always the same rows share a bar, wherever the chart is moved.
+    return { from: lowest - (lowest % shared), to: Math.min(Math.ceil(y / distance), price.length), shared }
   }
 
   private addValueLines(profile: Histogram, style: ProfileStyle): void {

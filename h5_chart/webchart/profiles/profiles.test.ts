@@ -194,6 +194,14 @@ test('a histogram has a bar for each volume, and the lines of its value area', (
   expect(fromRight.hits).toEqual([bar(225, 180, 25), bar(150, 160, 100), bar(200, 140, 50), line(170, 0, 390)])
   expect(sheetOf(panel, { left: 360, right: 560 }).hits).toEqual([])
   expect(sheetOf(panel, { rowHeight: Number.NaN }).hits).toEqual([])
-  const fineRows = sheetOf(panel, { rowHeight: 0.5 }).hits.slice(0, 3)
-  expect(fineRows).toEqual(bars.map((_, i) => expect.objectContaining({ y: 199.5 - 20 * i, height: 1 })))
+})
+
+test('of rows finer than a pixel the longest is seen, and none beside the panel', () => {
+  const panel = addPanel('main', [], { _yCurBottomPixel: 200, _yCurBottomValue: 100, vItemFixed: 1, hItemFixed: 20 })
+  const price = Array.from({ length: 40_000 }, (_, i) => 90 + i / 100)
+  const volumeRate = price.map((_, i) => (i === 1003 ? 1 : 0.1))
+  const rows = { price, volumeRate, volume: volumeRate, rowHeight: 0.2, area: undefined }
+  const bars = sheetOf(panel, rows).hits as { y: number; width: number; height: number }[]
+  expect(bars.length).toBeLessThan(400)
+  expect(bars.filter(({ width }) => width === 100)).toEqual([expect.objectContaining({ y: 199.8, height: 1 })])
 })
