@@ -4,7 +4,7 @@
  */
 import { exactRange, roundedRange } from './chartRange'
 import { div, el, frameBlock } from './dom'
-import { knownPrice } from './numbers'
+import { decimalsIn, knownPrice, numberIn } from './numbers'
 import type { MiniKlineData } from './record'
 import { page } from './state'
 import { themeColors } from './theme'
@@ -43,11 +43,12 @@ class MiniChart {
   }
 
   show({ precision, t, c, h }: MiniKlineData): void {
-    this.precision = precision
+    const decimals = numberIn(precision) ?? decimalsIn(c)
+    this.precision = decimals
     // A bar whose close is missing has no point: the line goes on to the next.
     this.points = h.flatMap((_, n) => {
       const close = knownPrice(c[n])
-      return close === null ? [] : [{ time: t[n]! * 1000, price: Number(close.toFixed(precision)) }]
+      return close === null ? [] : [{ time: t[n]! * 1000, price: Number(close.toFixed(decimals)) }]
     })
     this.view = { first: 0, count: this.points.length }
     this.pointFill = themeColors.setBgColor

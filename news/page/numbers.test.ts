@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addPlusMinus, format450, nubString } from './numbers'
+import { addPlusMinus, decimalsIn, format450, nubString } from './numbers'
 
 test.each([
   [2.5, 0, '2.5'],
@@ -14,6 +14,11 @@ test.each([
   ['n/a', 2, ''],
 ])('the price %s with %s decimals is "%s"', (value, precision, text) => {
   expect(format450(value, precision)).toBe(text)
+})
+
+test('prices tell how many decimals they need', () => {
+  expect(decimalsIn([1.0851, '1.08734', null, '', 0.1 + 0.2])).toBe(5)
+  expect(decimalsIn([2391, null])).toBe(0)
 })
 
 test.each([

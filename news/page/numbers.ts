@@ -33,6 +33,10 @@ export function format450(value: Numeric, precision: Numeric): string {
   return (roundHalfAway(number * unit) / unit).toFixed(decimals)
 }
 
+/** How many decimals prices need, where nobody has told those of the symbol. */
+export const decimalsIn = (prices: readonly Numeric[]): number =>
+  Math.max(0, ...prices.map((price) => format450(price, null).split('.')[1]?.length ?? 0))
+
 /** A price for the screen: "--" while there is none. */
 export const priceText = (value: Numeric, precision: Numeric) => format450(value, precision) || '--'
 

@@ -109,7 +109,7 @@ export interface AnalystOrderState {
 
 /** The price history for the opinion card's chart. */
 export interface MiniKlineData {
-  precision: number
+  precision?: number | null
   /** Bar times in seconds. */
   t: number[]
   /** The closes. A missing one may be null or empty. */
