@@ -22,6 +22,7 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import { Direction, type KLineLoader, moveCursor } from '../chart/historyLoader'
+import { retryDelay } from '../chart/retries'
 import { followPanel } from '../chart/savedCharts'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
@@ -56,16 +57,17 @@ export function useReplayController(loader: KLineLoader) {
   const player = createPlayer(loader)
   let live: LiveChart | undefined
 
-  /** Which times each period has bars of. Nothing when nobody can tell, or another training has begun. */
-  async function loadTimeRanges(): Promise<readonly PeriodRange[] | undefined> {
-    const own = player.training
+  /** Which times each period has bars of. Without them no other times can be chosen, so it is tried until they are there. */
+  async function loadTimeRanges(failures = 0): Promise<readonly PeriodRange[] | undefined> {
     const { symbolId = '' } = variety.replayStock
+    const isWanted = () => replay.isReplay && variety.replayStock.symbolId === symbolId
+    replay.kLineTimeRange = []
     try {
       const { periodList } = await quotesApi.getStockKLineTimeRange({ symbolId })
-      if (own !== player.training) return undefined
-      replay.kLineTimeRange = periodList
+      if (isWanted()) replay.kLineTimeRange = periodList
       return periodList
     } catch {
+      setTimeout(() => isWanted() && loadTimeRanges(failures + 1), retryDelay(failures))
       return undefined
     }
   }
