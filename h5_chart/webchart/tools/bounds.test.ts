@@ -33,10 +33,10 @@ beforeAll(() => {
 })
 
 function drawingAt(type: number, [bar, price]: readonly number[], shape: readonly number[], options: object): DrawObj {
-  const count = getDrawObjTotalPointNum(type)
+  const count = getDrawObjTotalPointNum(type) || 4
   const points = Array.from({ length: count }, (_, i) => {
-    const { t } = panelPointsMap.main[bar + shape[2 * i]]
-    return { x: 0, y: 0, t, yPrice: price + shape[2 * i + 1], ing: 0 }
+    const xIdx = bar + shape[2 * i]
+    return { x: 0, y: 0, t: panelPointsMap.main[xIdx].t, xIdx, yPrice: price + shape[2 * i + 1], ing: 0 }
   })
   return Object.assign(createNewDrawingObj(type, panel), { points, status: 0, value: 'Support' }, options)
 }
@@ -50,7 +50,7 @@ test.each(tools)('%s is left out only where it shows nothing', (_name, type) => 
   const { width, height } = panel
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const ctx = canvas.getContext('2d', { willReadFrequently: true })!
-  for (const options of [{}, { extendRight: true }, { extendLeft: true, extendRight: true }]) {
+  for (const options of [{}, { extendRight: true, extendLine: true }, { extendLeft: true, extendRight: true }]) {
     for (const [shape, corner] of shapes.flatMap((each) => corners.map((place) => [each, place]))) {
       const drawing = drawingAt(type, corner, shape, options)
       // Some tools add points with their first paint.

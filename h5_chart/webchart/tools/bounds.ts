@@ -13,6 +13,37 @@ export function boundsAround(places: readonly Point[], x: number, y: number): Bo
   }
 }
 
+/** For what reaches at most as far beyond its points as these are apart; `room` px for handles and the width of the line. */
+export function boundsWithin(places: readonly Point[], room: number): Bounds {
+  const { left, top, right, bottom } = boundsAround(places, 0, 0)
+  const reach = Math.hypot(right - left, bottom - top) + room
+  return boundsAround(places, reach, reach)
+}
+
+/** px around a ray for its width. */
+const rayRoom = 50
+
+/**
+ * Rays that begin in a box and go on for ever, with all that lies between them. Beside the box, only they can show. Each is a
+ * start and another point on it.
+ */
+export function boundsOfRays(rays: readonly (readonly [Point, Point])[], box: Bounds, width: number): Bounds {
+  const isBoxBeside = box.right < 0 || box.left > width
+  let [top, bottom] = isBoxBeside ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] : [box.top, box.bottom]
+  for (const [start, through] of rays) {
+    const [dx, dy] = [through.x - start.x, through.y - start.y]
+    // An upright one stays in the columns of the box.
+    const columns = dx > 0 ? [Math.max(start.x, 0), width] : [0, Math.min(start.x, width)]
+    if (columns[0] > columns[1] || (dx === 0 && isBoxBeside)) continue
+    for (const column of columns) {
+      const height = dx === 0 ? dy * Number.POSITIVE_INFINITY : start.y + ((column - start.x) / dx) * dy
+      top = Math.min(top, height - rayRoom)
+      bottom = Math.max(bottom, height + rayRoom)
+    }
+  }
+  return { left: Number.NEGATIVE_INFINITY, top, right: Number.POSITIVE_INFINITY, bottom }
+}
+
 /** px around a fan's box, for handles and labels. */
 const fanRoom = 100
 

@@ -2,7 +2,7 @@
 import type { DrawObj, Point } from '../state/records'
 import { describeTools, type ToolFacts } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfFan, farthestLevel } from './bounds'
+import { boundsAround, boundsOfFan, boundsOfRays, farthestLevel } from './bounds'
 
 /** px for the texts beside the levels. */
 const textRoom = 300
@@ -60,4 +60,20 @@ describeTools([T.FIBONACCI_ANGLES], {
     [priceLevels, timeLevels].every(isInBox) ? boundsOfFan(places, 0, Number.POSITIVE_INFINITY, width) : undefined,
 })
 describeTools([T.FIBONACCI_SPIRAL], { points: 2, isAlwaysVisible: true })
-describeTools([T.PITCHFAN], { points: 3, isAlwaysVisible: true })
+describeTools([T.PITCHFAN], {
+  points: 3,
+  isAlwaysVisible: true,
+  bounds({ lineList }, places, width) {
+    const [start, p2, p3] = places
+    if (!p3) return undefined
+    const far = farthestLevel(lineList, 'selected', 'ratio')
+    const edges = [far, -far].map((share) => ({
+      x: (p2.x + p3.x + share * (p2.x - p3.x)) / 2,
+      y: (p2.y + p3.y + share * (p2.y - p3.y)) / 2,
+    }))
+    // Between rays to both sides everything may be covered.
+    if ((edges[0].x - start.x) * (edges[1].x - start.x) <= 0) return undefined
+    const rays = edges.map((edge) => [start, edge] as const)
+    return boundsOfRays(rays, boundsAround(places, textRoom, textRoom), width)
+  },
+})

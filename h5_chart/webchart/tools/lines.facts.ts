@@ -2,16 +2,21 @@
 import type { DrawObj, Point } from '../state/records'
 import { type Bounds, describeTools, priceTagsAtPoints, priceTagsOnWish } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround } from './bounds'
+import { boundsAround, boundsOfRays } from './bounds'
 
 /** px around a point for its handle and an arrow, and for the box that tells of the line. */
 const [handle, infoBox] = [50, 500]
 
 /** Its price tags show from afar, and an angle line keeps its length on the screen. */
-function boundsOfLine(line: DrawObj, places: readonly Point[]): Bounds | undefined {
-  if (line.extendLeft || line.extendRight) return undefined
+function boundsOfLine(line: DrawObj, places: readonly Point[], width: number): Bounds {
   const around = (line.alwaysShowInfo || line.points[0]?.ing ? infoBox : handle) + (line.distance ?? 0)
-  return boundsAround(places, line.priceLabel ? Number.POSITIVE_INFINITY : around, around)
+  const box = boundsAround(places, line.priceLabel ? Number.POSITIVE_INFINITY : around, around)
+  const [start, end] = places
+  if (!end || !(line.extendLeft || line.extendRight)) return box
+  const rays: [Point, Point][] = []
+  if (line.extendLeft) rays.push([end, start])
+  if (line.extendRight) rays.push([start, end])
+  return boundsOfRays(rays, box, width)
 }
 
 const always = { isAlwaysVisible: true }
