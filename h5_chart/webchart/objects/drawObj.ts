@@ -10,6 +10,7 @@ import {
   webChart_getTimeStampByXInPanel,
   webChart_getXInPanelByTimeStamp,
 } from '../axes/viewport'
+import { barsOfPanel } from '../bars/barStore'
 import { engine } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
@@ -90,14 +91,15 @@ function isInTimeRange({ points }: DrawObj, panel: _PanelParam): boolean {
   return left <= panel.width && right > 0
 }
 
-/** Whether no part of a drawing can be in the panel. The points stay as they were painted. */
+/** Whether no part of a drawing can be in the panel. The points keep the pixels of their last paint. */
 function isOutOfSight(drawObj: DrawObj, panel: _PanelParam): boolean {
   const { bounds: boundsOf } = factsOf(drawObj)
   if (!boundsOf) return false
   // The scale of other panels is fitted to their indicators only while these are painted.
   const hasScale = panel.panel_type === webChartPanelType.main
+  const isStroke = isBrushStroke(drawObj)
   const places = drawObj.points.map((point) => ({
-    x: getXValueByIdx(slotOfPoint(point, panel) ?? Number.NaN, panel),
+    x: getXValueByIdx((isStroke ? point.xIdx : findSlot(point, panel)) ?? Number.NaN, panel),
     y: hasScale ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN,
   }))
   const bounds = boundsOf(drawObj, places, panel.width)
@@ -107,15 +109,25 @@ function isOutOfSight(drawObj: DrawObj, panel: _PanelParam): boolean {
 }
 
 /** The slot that holds the point's time; none when the time axis doesn't reach there. */
-function slotOfPoint({ t }: DrawPoint, panel: _PanelParam): number | undefined {
-  const index = t === undefined ? 'N/A' : webChart_getXInPanelByTimeStamp(t, panel, true)
+function slotOfPoint({ t, xIdx = 0 }: DrawPoint, panel: _PanelParam): number | undefined {
+  if (t === undefined) return undefined
+  // Nearly always that of the last frame: a chart may hold thousands of points.
+  const bars = barsOfPanel(panel)
+  if (bars[xIdx]?.t <= t && t < bars[xIdx - 1]?.t) return xIdx
+  const index = webChart_getXInPanelByTimeStamp(t, panel, true)
   return index === 'N/A' ? undefined : index
+}
+
+/** The same, noted for the next frame. */
+function findSlot(point: DrawPoint, panel: _PanelParam): number | undefined {
+  const index = slotOfPoint(point, panel)
+  if (index !== undefined) point.xIdx = index
+  return index
 }
 
 /** False when the point has no place on the time axis; it then has no x. */
 function placeAtTime(point: DrawPoint, panel: _PanelParam): boolean {
-  const index = slotOfPoint(point, panel)
-  if (index !== undefined) point.xIdx = index
+  const index = findSlot(point, panel)
   point.x = index === undefined ? Number.NaN : getXValueByIdx(index, panel)
   return index !== undefined
 }
