@@ -34,7 +34,7 @@ import { defaultPeriods, PeriodUnit, parsePeriodName, periodMillis, periodUnits 
 import { SocketCmd } from '../tables/sockets'
 import { useMainStore } from './main'
 import { useReplayStore } from './replay'
-import { readStoredCharts, storeCharts } from './storedCharts'
+import { readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
 
 const maxSavedCharts = 100
 const saveDelay = 1000
@@ -202,10 +202,19 @@ export const useChartStore = defineStore('chart', {
 
     setPanelList(list: SyncRecord[]): void {
       this.panelList = markRaw(list)
-      const hadRoom = hasRoom
-      hasRoom = storeCharts(list)
-      const isOnServer = useMainStore().isLogin && this.chartSync
-      if (hadRoom && !hasRoom && !isOnServer) showToast(t('chart.noRoomForChart'))
+      storeCharts(list).then((isStored) => {
+        const isOnServer = useMainStore().isLogin && this.chartSync
+        if (hasRoom && !isStored && !isOnServer) showToast(t('chart.noRoomForChart'))
+        hasRoom = isStored
+      })
+    },
+
+    /** Most users have none. The others must have them before full screen opens a symbol with the chart saved for it. */
+    async addOlderCharts(): Promise<void> {
+      const older = await readOlderCharts()
+      const list = toRaw(this.panelList)
+      const missing = older.filter(({ name }) => list.every((record) => record.name !== name))
+      if (missing.length > 0) this.panelList = markRaw([...list, ...missing])
     },
 
     modifyChartSetting(values: Partial<ChartSettings>, post = false): void {

@@ -4,8 +4,11 @@ import { createNewDrawingObj } from '../../webchart/objects/drawObj'
 import { _drawObjArray } from '../../webchart/state/engine'
 import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
 import { webChart_ToolType } from '../../webchart/vocabulary/toolTypes'
+import { showToast } from '../host/kit'
 import { useChartStore } from './chart'
 import { readStoredCharts } from './storedCharts'
+
+vi.mock('../host/kit', { spy: true })
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -17,6 +20,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
+  vi.restoreAllMocks()
   clearCharts()
   localStorage.clear()
 })
@@ -55,4 +59,23 @@ test('changes are saved together once the user pauses, and never while the chart
   changeWidth(8)
   chart.saveNow()
   expect(savedWidth(), 'the page goes away').toBe(8)
+})
+
+test('on a full device the user is told once, and the chart stays as it was last stored', async () => {
+  changeWidth(3)
+  await vi.advanceTimersByTimeAsync(1000)
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const width of [4, 5]) {
+    changeWidth(width)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(showToast).toHaveBeenCalledOnce()
+  expect(savedWidth()).toBe(3)
+  full.mockRestore()
+  changeWidth(6)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(savedWidth()).toBe(6)
 })
