@@ -2,27 +2,17 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { getYaxisValue } from '../h5_chart/webchart/axes/priceScale'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
-import { drawToolModules } from '../h5_chart/webchart/objects/kinds'
 import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_refresh_now } from '../h5_chart/webchart/render/frameLoop'
 import { _drawObjArray, engine, panelPointsMap } from '../h5_chart/webchart/state/engine'
 import type { _PanelParam } from '../h5_chart/webchart/state/records'
-import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { touchAt } from '../h5_chart/webchart/testing/fingers'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
-import '../h5_chart/webchart/kline/candlesticks'
-import '../h5_chart/webchart/tools/all'
+import { addDrawings } from './heavyCharts'
 
 const quarterFrame = 1000 / 60 / 4
-/** By how often traders use them. */
-const mix = [
-  ...[T.SLASH, T.SLASH, T.SLASH, T.HORIZONTAL_LINE, T.HORIZONTAL_LINE, T.H_RAY, T.RAY, T.EXTENDED_LINE, T.INFO_LINE],
-  ...[T.RECTANGLE, T.RECTANGLE, T.CIRCLE, T.PATH, T.EQUIDISTANT_CHANNEL, T.LINEAR_REGRESSION_CHANNEL],
-  ...[T.FIBONACCI_RETRACEMENT_LEVELS, T.FIBONACCI_RETRACEMENT_LEVELS, T.ANDREW_S_BIFURCATION_LINE, T.VERTICAL_LINE],
-  T.CYCLIC_PERIODIC_LINE,
-]
 const count = 100
 
 let panel: _PanelParam
@@ -38,13 +28,7 @@ function openFullChart(): void {
   panelPointsMap.main = bars
   const series = createNewDrawingObj(T.KLINE, panel)
   _drawObjArray.push(Object.assign(series, { belong: 'main', draw_where: 'main', y_control: 'main' }))
-  for (let i = 0; i < count; i++) {
-    const type = mix[i % mix.length]
-    expect(drawToolModules.find(type)).toBeDefined()
-    const places = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, k) => (i % 17) + 5 * k)
-    const points = places.map((index, k) => ({ x: 0, y: 0, t: bars[index].t, yPrice: bars[index].c + (k % 2) }))
-    _drawObjArray.push(Object.assign(createNewDrawingObj(type, panel), { points: points.reverse(), status: 0 }))
-  }
+  addDrawings(panel, count, (i) => i % 17)
   webChart_refresh_now(panel)
 }
 

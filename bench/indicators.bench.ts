@@ -2,7 +2,6 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { webChart_CalcAllIndexData } from '../h5_chart/webchart/objects/indicatorResults'
 import { calcIndexNewData } from '../h5_chart/webchart/objects/indicatorUpdates'
-import { createIndicator, webChart_NewIndexType } from '../h5_chart/webchart/panels/addIndicator'
 import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { panelPointsMap } from '../h5_chart/webchart/state/engine'
@@ -10,35 +9,11 @@ import type { _PanelParam } from '../h5_chart/webchart/state/records'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
-import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLevels'
-import '../h5_chart/webchart/index/all'
-import '../h5_chart/webchart/kline/candlesticks'
+import { addIndicators } from './heavyCharts'
 import { costRatio, fastestTime } from './measure'
 
 const { UPDATE, ADD } = indexNewDataType
-const kinds = [
-  T.INDEX_TREND_MA,
-  T.INDEX_TREND_EMA,
-  T.INDEX_TREND_BOLLINGER,
-  T.INDEX_TREND_IKH,
-  T.INDEX_TREND_SAR,
-  T.INDEX_TREND_AMA,
-  T.INDEX_TREND_FRAMA,
-  T.INDEX_TREND_TEMA,
-  T.INDEX_EXTEND_GMMA,
-  T.INDEX_EXTEND_ZIGZAG,
-  T.INDEX_WILLIAMS_ALLIGATOR,
-  T.INDEX_WILLIAMS_FRACTALS,
-  T.INDEX_TREND_ADX,
-  T.INDEX_SHOCK_ATR,
-  T.INDEX_SHOCK_CCI,
-  T.INDEX_SHOCK_MACD,
-  T.INDEX_SHOCK_RSI,
-  T.INDEX_SHOCK_STOCH,
-  T.INDEX_SHOCK_WPR,
-  T.INDEX_TURNOVER_MFI,
-]
 
 beforeAll(async () => {
   startChartPage(390)
@@ -50,7 +25,7 @@ function openChart(name: string, barCount: number): _PanelParam {
   const panel = webChart_CreatePanelParam(name, { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap[name] = unquietBars(barCount)
   webChart_RedrawPanel(panel)
-  for (const kind of kinds) webChart_NewIndexType(createIndicator(kind), panel, true, false)
+  addIndicators(panel)
   return panel
 }
 

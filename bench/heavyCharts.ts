@@ -1,0 +1,58 @@
+/** What a trader can load a chart with: the drawings and indicators of the benches. */
+import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
+import { createIndicator, webChart_NewIndexType } from '../h5_chart/webchart/panels/addIndicator'
+import { _drawObjArray, panelPointsMap } from '../h5_chart/webchart/state/engine'
+import type { _PanelParam } from '../h5_chart/webchart/state/records'
+import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
+import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
+import '../h5_chart/webchart/index/all'
+import '../h5_chart/webchart/kline/candlesticks'
+import '../h5_chart/webchart/tools/all'
+
+/** By how often traders use them. */
+const tools = [
+  ...[T.SLASH, T.SLASH, T.SLASH, T.HORIZONTAL_LINE, T.HORIZONTAL_LINE, T.H_RAY, T.RAY, T.EXTENDED_LINE, T.INFO_LINE],
+  ...[T.RECTANGLE, T.RECTANGLE, T.CIRCLE, T.PATH, T.EQUIDISTANT_CHANNEL, T.LINEAR_REGRESSION_CHANNEL],
+  ...[T.FIBONACCI_RETRACEMENT_LEVELS, T.FIBONACCI_RETRACEMENT_LEVELS, T.ANDREW_S_BIFURCATION_LINE, T.VERTICAL_LINE],
+  T.CYCLIC_PERIODIC_LINE,
+]
+
+const indicators = [
+  T.INDEX_TREND_MA,
+  T.INDEX_TREND_EMA,
+  T.INDEX_TREND_BOLLINGER,
+  T.INDEX_TREND_IKH,
+  T.INDEX_TREND_SAR,
+  T.INDEX_TREND_AMA,
+  T.INDEX_TREND_FRAMA,
+  T.INDEX_TREND_TEMA,
+  T.INDEX_EXTEND_GMMA,
+  T.INDEX_EXTEND_ZIGZAG,
+  T.INDEX_WILLIAMS_ALLIGATOR,
+  T.INDEX_WILLIAMS_FRACTALS,
+  T.INDEX_TREND_ADX,
+  T.INDEX_SHOCK_ATR,
+  T.INDEX_SHOCK_CCI,
+  T.INDEX_SHOCK_MACD,
+  T.INDEX_SHOCK_RSI,
+  T.INDEX_SHOCK_STOCH,
+  T.INDEX_SHOCK_WPR,
+  T.INDEX_TURNOVER_MFI,
+]
+
+/** `firstBar` tells where the next drawing begins. */
+export function addDrawings(panel: _PanelParam, count: number, firstBar: (i: number) => number): void {
+  const bars = panelPointsMap[panel.name]
+  for (let i = 0; i < count; i++) {
+    const type = tools[i % tools.length]
+    const points = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, k) => {
+      const { t, c } = bars[firstBar(i) + 5 * k]
+      return { x: 0, y: 0, t, yPrice: c + (k % 2) }
+    })
+    _drawObjArray.push(Object.assign(createNewDrawingObj(type, panel), { points: points.reverse(), status: 0 }))
+  }
+}
+
+export function addIndicators(panel: _PanelParam): void {
+  for (const kind of indicators) webChart_NewIndexType(createIndicator(kind), panel, true, false)
+}
