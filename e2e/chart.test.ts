@@ -28,11 +28,6 @@ afterEach(async () => {
   expect(standin.refusals).toEqual([])
 })
 
-const isLoaded = () =>
-  expect
-    .poll(() => chart.store<object>('chart'), { timeout: 15_000 })
-    .toMatchObject({ panelData: { loading: false, initLoaded: true } })
-
 const usualPeriods: [string, Unit, number][] = [
   ['Tick', -2, 1],
   ['S5', -1, 5],
@@ -77,12 +72,12 @@ test('a jump shows a time of long ago, newer bars follow, and the way back ends 
   const then = Date.UTC(2024, 4, 15, 9)
   await chart.emit('kLineJump', then)
   await expect.poll(async () => (await chart.bars())[0]?.[0]).toBeLessThan(Date.UTC(2024, 6, 30))
-  await isLoaded()
+  await chart.isLoaded()
   const middle = await chart.middleTime()
   expect(Math.abs(middle - then)).toBeLessThan(3 * 3_600_000)
   await chart.call('webChart_ScrollToNewKLine', await chart.panelName())
   await expect.poll(async () => (await chart.bars())[0]?.[0]).toBe(Date.UTC(2026, 2, 18, 14))
-  await isLoaded()
+  await chart.isLoaded()
   await chart.expectMarketBars(1, 1)
 })
 
@@ -91,7 +86,7 @@ test('an hour of market passes: every bar is there once, and the page doesn’t 
   chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
   await chart.choosePeriod('M1')
-  await isLoaded()
+  await chart.isLoaded()
   const [newest] = await chart.bars()
   const before = await chart.memory()
   await expect.poll(async () => (await chart.bars())[0][0], { timeout: 45_000 }).toBeGreaterThan(newest[0] + 3_600_000)
@@ -109,7 +104,7 @@ test.each([
   chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
   await chart.choosePeriod('M1')
-  await isLoaded()
+  await chart.isLoaded()
   const [newest] = await chart.bars()
   happen()
   await expect.poll(async () => (await chart.bars())[0][0], { timeout: 40_000 }).toBeGreaterThan(newest[0] + 900_000)
@@ -120,7 +115,7 @@ test('on a weekend nothing is missing after a cut, and the service is asked once
   standin.clock.set(Date.UTC(2026, 2, 21, 12))
   chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
-  await isLoaded()
+  await chart.isLoaded()
   let requests = 0
   chart.page.on('request', (request) => {
     if (request.url().includes('postOrvKline')) requests += 1
@@ -210,7 +205,7 @@ test('a saved chart comes back in full screen, and follows what another device d
   await chart.call('webChart_SetCurrentToolType', 6)
   await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
   await chart.choosePeriod('M15')
-  await isLoaded()
+  await chart.isLoaded()
   const charts = () => chart.savedCharts()
   await expect.poll(charts, { timeout: 5000 }).toMatchObject([{ period: 'M15', symbolId: gold }])
   await chart.page.waitForTimeout(1500)

@@ -112,6 +112,13 @@ export class ChartPage {
     await expect.poll(async () => (await this.bars()).length, { timeout: 15_000 }).toBeGreaterThanOrEqual(count)
   }
 
+  /** Its first page is there, and no other is on its way. */
+  async isLoaded(): Promise<void> {
+    await expect
+      .poll(() => this.store<object>('chart'), { timeout: 15_000 })
+      .toMatchObject({ panelData: { loading: false, initLoaded: true } })
+  }
+
   /** The same number of bars, as the market has them now. */
   marketBars(unit: Unit, count: number, size: number, symbolId = gold): Bar[] {
     const now = this.standin.clock.now()

@@ -95,24 +95,31 @@ test('after a jump to the first bars, a price scale set by hand shows them', asy
 })
 
 test('a period chosen before the symbol has answered has all its bars', async () => {
-  standin.control.delay({ ms: 1500, path: '/trade/symbol', times: 1 })
-  await chart.openSymbol(gold)
-  await chart.page.waitForTimeout(200)
-  await chart.choosePeriod('M5')
-  await chart.page.waitForTimeout(2500)
   await chart.hasBars(500)
+  standin.control.delay({ ms: 1500, path: '/trade/symbol', times: 1 })
+  const page = /postOrvKline/
+  const pageOfSymbol = chart.page.waitForResponse(/trade\/symbol/).then(() => chart.page.waitForResponse(page))
+  const pageOfPeriod = chart.page.waitForResponse(page)
+  await chart.openSymbol(gold)
+  await chart.choosePeriod('M5')
+  await pageOfPeriod
+  await pageOfSymbol
+  await chart.isLoaded()
   await chart.expectMarketBars(0, 5)
 })
 
 test('ticks that come while a page of bars is on its way are not lost', async () => {
+  let arrivedAt = Number.POSITIVE_INFINITY
   const deliverLate = async (route: Route) => {
     const response = await route.fetch()
     await chart.page.waitForTimeout(4000)
+    arrivedAt = standin.clock.now()
     await route.fulfill({ response })
   }
   await chart.page.route(/postOrvKline/, deliverLate, { times: 1 })
   await chart.choosePeriod('S5')
-  await chart.page.waitForTimeout(9000)
+  // Every bar that was open meanwhile is closed by then.
+  await expect.poll(async () => (await chart.bars())[0][0] - arrivedAt, { timeout: 20_000 }).toBeGreaterThan(0)
   await chart.expectMarketBars(-1, 5)
 })
 
