@@ -146,7 +146,7 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await page.locator('.sheet').waitFor({ state: 'detached' })
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
-  await page.locator('.sheet .row', { hasText: 'USD' }).waitFor()
+  await page.locator('.sheet .row', { hasText: 'USD' }).first().waitFor()
   await chart.emit('closePopup')
   await page.locator('.sheet').waitFor({ state: 'detached' })
 
@@ -195,8 +195,10 @@ test('a finger trains on what the service picks, from the menu to the result, an
   await page.locator('.sheet').waitFor({ state: 'detached' })
 
   await fromMenu('Replay History')
-  await page.locator('.sheet canvas').tap()
-  expect(await page.locator('.sheet .tip').textContent()).toContain(result?.trim())
+  const statistics = page.locator('.sheet canvas')
+  const { width = 0 } = (await statistics.boundingBox()) ?? {}
+  await statistics.tap({ position: { x: width * 0.8, y: 100 } })
+  expect(await page.locator('.sheet figure dl').textContent()).toContain(result?.trim())
 })
 
 test('a replay is saved, and taken up again where it was', async () => {

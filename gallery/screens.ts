@@ -161,6 +161,22 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.option').nth(i).tap()
     },
   })),
+  {
+    name: 'replay statistics',
+    open: async (chart) => {
+      await openReplay(chart, '.more')
+      await chart.page.locator('.option').nth(1).tap()
+      await chart.page.locator('.sheet canvas').tap()
+    },
+  },
+  {
+    name: 'replay ranking',
+    open: async (chart) => {
+      await openReplay(chart)
+      await chart.emit('replay_showRankingList', null)
+      await chart.page.locator('.sheet .rank').first().waitFor()
+    },
+  },
   { name: 'training events', open: openTrainings },
   {
     name: 'training patterns',
@@ -228,7 +244,8 @@ async function openDrawing(chart: ChartPage, tool: number, taps: number): Promis
 async function openReplay(chart: ChartPage, control?: string): Promise<void> {
   await chart.askScreen('toReplay')
   const { page } = chart
-  await page.locator('.replay-tool .now:enabled').waitFor()
+  // Its bars come while the page itself is still loading code.
+  await page.locator('.replay-tool .now:enabled').waitFor({ timeout: 30_000 })
   if (control) await page.locator(`.replay-tool ${control}`).tap()
 }
 

@@ -4,6 +4,7 @@ import type { UserData } from '../records'
 import { users } from '../users'
 import { ordersOfNewUser } from './orders'
 import { periodsOfNewUser } from './periods'
+import { reviewsOfNewUser } from './reviews'
 
 export function newUser(uid: string, clock: Clock): UserData {
   const accounts = users.find((user) => user.uid === uid)?.accounts ?? []
@@ -11,6 +12,7 @@ export function newUser(uid: string, clock: Clock): UserData {
   const nextId = () => ++id
   const periods = periodsOfNewUser(nextId)
   const orders = accounts.flatMap((account) => ordersOfNewUser(account.id, nextId, clock))
+  const reviews = reviewsOfNewUser(nextId, clock)
   return {
     nextId: nextId(),
     periods,
@@ -22,7 +24,7 @@ export function newUser(uid: string, clock: Clock): UserData {
     favourites: ['562512062912135168', '5601', '5701'],
     orders,
     replays: [],
-    reviews: [],
+    reviews,
     events: [],
   }
 }

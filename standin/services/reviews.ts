@@ -1,17 +1,24 @@
 /** The review service: it registers a user's trainings in the past, hears of every order in them, and judges the finished ones. */
-import { anything, listOf, number, oneOf, read, record, text } from '../fields'
+
+import type { Clock } from '../clock'
+import { listOf, number, oneOf, read, record, text } from '../fields'
+import { chanceFrom } from '../market/chance'
 import { unit } from '../market/slots'
 import type { Review } from '../records'
 import { Refusal } from '../refusal'
 import { standardPage } from './bars'
 import { type Call, type Calls, symbolOf, userOf } from './calls'
 import { contractOf } from './contracts'
+import { closeOrder, openOrder } from './orders'
 
 type Fields = Record<string, unknown>
 
+const [hour, day] = [3_600_000, 86_400_000]
+
 /** What one unit of a currency is worth in dollars. */
 const dollars: Readonly<Record<string, number>> = { USD: 1, EUR: 1.1, JPY: 0.0066, CNY: 0.14 }
-const mode = oneOf(1, 2)
+const exam = 2
+const mode = oneOf(1, exam)
 const closed = 9
 const checkFlag = { held: 1, closed: 3 }
 
@@ -42,6 +49,49 @@ const registration = {
   symbolId: text,
   profitLossCurrency: text,
   exType: oneOf(1),
+}
+
+const historyLength = 23
+/** So that the history has something to show: a training every third day, and some exams of three months. */
+export function reviewsOfNewUser(nextId: () => number, { now }: Clock): Review[] {
+  const symbol = symbolOf('5625')
+  return Array.from({ length: historyLength }, (_, i) => {
+    const createdTime = now() - (historyLength - i) * 3 * day
+    const startTime = createdTime - (150 + 10 * i) * day
+    const trades = Array.from({ length: i % 4 }, (_, k) => {
+      const openTime = startTime + (7 * k + i) * day
+      const order = openOrder(10_001 + k, 0, { symbol, orderType: (i + k) % 2, ticket: 0.1 }, openTime)
+      closeOrder(order, openTime + 30 * hour)
+      const { realOpenPrice: openPrice, realClosePrice: closePrice, totalProfit: profit } = order
+      const times = { openStartTime: openTime, openEndTime: openTime, closeStartTime: order.closeTime }
+      return { ...order, ...times, closeEndTime: order.closeTime, openPrice, closePrice, profit }
+    })
+    const setting = {
+      symbolId: symbol.id,
+      reviewMode: i % 6 === 5 ? exam : 1,
+      startTime,
+      endTime: startTime + 91 * day,
+      initFund: 100_000,
+      profitLossCurrency: 'USD',
+      commissionsCurrency: 'USD',
+      lever: 400,
+      spreads: 0,
+      stopOutLevel: 50,
+    }
+    return { id: nextId(), setting, orders: trades, createdTime, finishTime: createdTime + hour }
+  })
+}
+
+/** Made-up traders, the best first: a list of its own for each length of exam. */
+function rankingOf(type: number) {
+  const chance = chanceFrom(type)
+  return Array.from({ length: 45 }, (_, i) => ({
+    nickname: `Trader ${Math.floor(chance() * 9000) + 1000}`,
+    avatar: '',
+    profitLoss: Number(((38 - i) * 250 * type * (0.9 + chance() / 50)).toFixed(2)),
+    profitLossCurrency: 'USD',
+    winRate: 0.3 + chance() / 2,
+  }))
 }
 
 async function register(call: Call, setting: Review['setting'], orders: Fields[]): Promise<number> {
@@ -92,7 +142,8 @@ function entryOf(review: Review) {
   const { symbolId, reviewMode, startTime, endTime } = setting
   const symbol = { symbolId, symbolCode, uniqueCode, name, symbolType, digits }
   const figures = { profitLoss, profitLossCurrency, transactionsNum, winRate }
-  return { ...symbol, ...figures, reviewId, reviewMode, startTime, endTime, createdTime, finishTime, period: null }
+  const period = reviewMode === exam ? Math.round((endTime - startTime) / (30.4 * day)) : null
+  return { ...symbol, ...figures, reviewId, reviewMode, startTime, endTime, createdTime, finishTime, period }
 }
 
 const finished = (call: Call) =>
@@ -194,8 +245,9 @@ export const reviewCalls: Calls = {
   },
 
   'GET /review/getRanking': (call) => {
-    read(call.query, { type: number, pageIndex: number, pageSize: number }, { reviewMode: anything })
-    return { pageDatas: [], totalCount: 0 }
+    const { type, pageIndex, pageSize } = read(call.query, { type: number, pageIndex: number, pageSize: number })
+    const entries = rankingOf(type)
+    return { pageDatas: entries.slice((pageIndex - 1) * pageSize, pageIndex * pageSize), totalCount: entries.length }
   },
 
   'DELETE /review/delInfoByViewId/': async (call) => {

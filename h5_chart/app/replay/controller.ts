@@ -41,6 +41,7 @@ import { bringLiveChartBack, type LiveChart, putLiveChartAside } from './liveCha
 import { HintKind, showHint } from './periodHint'
 import { createPlayer, usualSpeed } from './player'
 import type { Challenge, SpecialTraining } from './records'
+import { listenForShareText } from './shareText'
 import { type PeriodRange, randomStart, rangeOfPeriod } from './times'
 
 /** With fewer bars there is nothing to replay; with so many, the replay begins in their middle. */
@@ -275,6 +276,7 @@ export function useReplayController(loader: KLineLoader) {
     await begun
   }
 
+  listenForShareText()
   const archive = useArchive({ player, changeStock, loadTimeRanges, loadTerms })
   eventBus.on('chart_replayTimeSelect', ({ startTime, endTime }) => changeStart(startTime, endTime))
   eventBus.on('replay_specialTraining', trainOn)

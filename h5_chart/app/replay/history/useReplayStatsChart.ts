@@ -2,7 +2,7 @@
  * The life of the statistics chart on its canvas: five replays are in sight, the newest at first; a swipe brings the others,
  * and a tap chooses one. `StatsChart.vue` shows what was chosen.
  */
-import { onBeforeUnmount, onMounted, type Ref, shallowRef, watch } from 'vue'
+import { onBeforeUnmount, onMounted, type Ref, ref, watch } from 'vue'
 import { useMainStore } from '../../stores/main'
 import { paintStats, type ReplayStat, type StatsLook, slotWidth } from './statsPainter'
 
@@ -15,8 +15,8 @@ export function useReplayStatsChart(
   stats: () => readonly ReplayStat[],
 ) {
   const main = useMainStore()
-  /** Its place in the list, and in which half of the chart it stands. */
-  const chosen = shallowRef<{ readonly index: number; readonly isAtRight: boolean }>()
+  /** Its place in the list. */
+  const chosen = ref<number>()
   let look: StatsLook | undefined
   let size = { width: 0, height: 0 }
   let plot = { left: 0, right: 0 }
@@ -26,8 +26,7 @@ export function useReplayStatsChart(
 
   function paint(): void {
     const ctx = canvas.value?.getContext('2d')
-    if (ctx && look && size.width > 0)
-      plot = paintStats(ctx, size, stats(), { ...view, chosen: chosen.value?.index }, look)
+    if (ctx && look && size.width > 0) plot = paintStats(ctx, size, stats(), { ...view, chosen: chosen.value }, look)
   }
 
   function readLook(): void {
@@ -94,8 +93,7 @@ export function useReplayStatsChart(
     click({ offsetX }: MouseEvent): void {
       if (isSwipe) return
       const slot = Math.floor((offsetX - plot.left) / slotWidth(plot, view))
-      const isInPlot = slot >= 0 && slot < view.count
-      chosen.value = isInPlot ? { index: view.first + slot, isAtRight: slot >= view.count / 2 } : undefined
+      chosen.value = slot >= 0 && slot < view.count ? view.first + slot : undefined
     },
   }
   /** No replay stays half in sight. */

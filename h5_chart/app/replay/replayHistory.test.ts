@@ -1,0 +1,90 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createApp, h } from 'vue'
+import '../app.css'
+import { hScroll } from '../directives'
+import { tradeApi } from '../net/tradeApi'
+import { ReplayMode, useReplayStore } from '../stores/replay'
+import type { ReviewEntry } from './records'
+import replayHistory from './replayHistory.vue'
+
+const day = 86_400_000
+const start = Date.UTC(2025, 0, 1)
+
+/** The newest first. Every third has trades; a loss of 12.50 is the newest of them. */
+const reviews = Array.from({ length: 45 }, (_, i): ReviewEntry => {
+  const createdTime = start + (45 - i) * day
+  return {
+    reviewId: 100 + i,
+    reviewMode: i % 9 === 0 ? ReplayMode.EXAM : ReplayMode.DRILL,
+    uniqueCode: `Symbol ${i}`,
+    startTime: start,
+    endTime: start + day,
+    createdTime,
+    finishTime: createdTime + 7_200_000,
+    period: i % 9 === 0 ? 12 : null,
+    profitLoss: i === 0 ? -12.5 : i,
+    profitLossCurrency: 'USD',
+    transactionsNum: i % 3 === 0 ? 2 : 0,
+    winRate: 0.5,
+  }
+})
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
+const entries = () => all('.sheet-body [aria-label="Delete"]')
+const tip = () => document.querySelector('figure dl')?.textContent ?? ''
+
+let unmount = () => {}
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  useReplayStore().replayMode = ReplayMode.DRILL
+  vi.spyOn(tradeApi, 'getInfoList').mockResolvedValue({ pageDatas: reviews, totalCount: reviews.length })
+  vi.spyOn(tradeApi, 'delReplayHistory').mockResolvedValue()
+  const app = createApp(() => h(replayHistory, { show: true })).directive('hScroll', hScroll)
+  app.mount(document.createElement('div'))
+  unmount = () => app.unmount()
+  await expect.poll(() => entries().length).toBe(20)
+})
+afterEach(() => {
+  unmount()
+  document.body.replaceChildren()
+  vi.restoreAllMocks()
+})
+
+test('the list grows as it is scrolled, and loses what is deleted without a new load', async () => {
+  const scrollDown = () => document.querySelector('.sheet-body')?.scrollTo({ top: 1e6 })
+  scrollDown()
+  await expect.poll(() => entries().length).toBe(40)
+  entries()[0].click()
+  await vi.waitFor(() => document.querySelector<HTMLElement>('.van-dialog__confirm')!.click())
+  await expect.poll(() => entries().length).toBe(39)
+  scrollDown()
+  await expect.poll(() => entries().length).toBe(44)
+  expect(all('.sheet-body bdi').filter(({ textContent }) => textContent?.startsWith('Symbol 40'))).toHaveLength(1)
+  expect(tradeApi.getInfoList).toHaveBeenCalledOnce()
+})
+
+test('the chart shows the last five replays with trades; a swipe brings the first, and a tap tells of one', async () => {
+  const canvas = document.querySelector('canvas')!
+  await expect.poll(() => canvas.width).toBe(Math.round(canvas.clientWidth * devicePixelRatio))
+  const { left, top, width } = canvas.getBoundingClientRect()
+  const at = (part: number) => ({ clientX: left + part * width, clientY: top + 50, bubbles: true })
+  const tap = (part: number) => canvas.dispatchEvent(new MouseEvent('click', at(part)))
+
+  tap(0.8)
+  await expect.poll(tip).toContain('Symbol 0')
+  // An exam of a year that took two hours.
+  for (const text of ['-12.50 USD', '1 years', '2.0 h', '50.00%']) expect(tip()).toContain(text)
+  tap(0.2)
+  await expect.poll(tip).toContain('Symbol 12')
+
+  canvas.dispatchEvent(new PointerEvent('pointerdown', at(0.2)))
+  canvas.dispatchEvent(new PointerEvent('pointermove', at(3)))
+  canvas.dispatchEvent(new PointerEvent('pointerup', at(3)))
+  await expect.poll(tip).toBe('')
+  canvas.dispatchEvent(new PointerEvent('pointerdown', at(0.2)))
+  tap(0.2)
+  await expect.poll(tip).toContain('Symbol 42')
+  document.querySelector<HTMLElement>('.sheet-body .row')!.click()
+  await expect.poll(tip).toBe('')
+})
