@@ -160,6 +160,33 @@ test.each(postures)('%s, a line is drawn, moved, brought back with undo, and era
   expect((await view()).xOffset, 'the chart has stayed').toBe(xOffset)
 })
 
+test('who zooms in to place the second point of a line exactly sets none by it', async () => {
+  await show(1)
+  const at = (x: number, y: number) => ({ x: 180 + x, y: 400 + y })
+  const drawn = () =>
+    page.evaluate(() => {
+      const { _curDrawingObj, _drawObjArray } = Object(window)
+      const lines = _drawObjArray.filter(({ type }: { type: number }) => type === 9)
+      return {
+        placed: _curDrawingObj?.points.filter(({ ing }: { ing: number }) => ing === 1).length,
+        lines: lines.length,
+      }
+    })
+  await page.evaluate(() => Object(window).webChart_SetCurrentToolType(9))
+  await hand.tap(at(60, 40))
+  const { rateLevel } = await view()
+  hand.put(at(-50, 0))
+  await page.waitForTimeout(50)
+  hand.put(at(-50, 0), at(50, 0))
+  await hand.move([at(-50, 0), at(50, 0)], [at(-90, 0), at(90, 0)], 200)
+  await hand.lift()
+  expect((await view()).rateLevel).toBeGreaterThan(rateLevel)
+  expect(await drawn()).toEqual({ placed: 1, lines: 0 })
+  await hand.tap(at(-60, -60))
+  expect(await drawn()).toEqual({ placed: undefined, lines: 1 })
+  await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
+})
+
 /** Lengthens the chart to 20,000 bars and shows some from its middle. */
 const showLongHistory = () =>
   page.evaluate(() => {
