@@ -1,14 +1,19 @@
-/** What an average since a bar long ago costs: when it is worked out anew, and at each tick. */
+/** What volume-weighted averages cost: when they are worked out anew, and at each tick. */
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { countMergedPage } from '../h5_chart/webchart/bars/barStore'
 import { drawTools } from '../h5_chart/webchart/objects/dispatch'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
+import { webChart_CalcIndexData } from '../h5_chart/webchart/objects/indicatorResults'
+import { calcIndexNewData } from '../h5_chart/webchart/objects/indicatorUpdates'
+import { createIndicator, webChart_NewIndexType } from '../h5_chart/webchart/panels/addIndicator'
 import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { panelPointsMap } from '../h5_chart/webchart/state/engine'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
+import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
+import '../h5_chart/webchart/index/profiles_vwap'
 import '../h5_chart/webchart/tools/anchored_vwap'
 import { fastestTime } from './measure'
 
@@ -43,6 +48,32 @@ test('an anchored VWAP with bands over 10,000 bars', () => {
   console.info(
     `Anchored VWAP over 10,000 bars: ${anew.toFixed(2)} ms (at most 10), a tick ${tick.toFixed(3)} ms (at most 0.1)`,
   )
+  expect(anew).toBeLessThan(10)
+  expect(tick).toBeLessThan(0.1)
+})
+
+test('the VWAP indicator with bands over 10,000 bars', () => {
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  const bars = unquietBars(10_000)
+  panelPointsMap.main = bars
+  webChart_RedrawPanel(panel)
+  const indicator = createIndicator(T.INDEX_PROFILES_VWAP)
+  // A long period has the most bars in common.
+  indicator.strandOption.periodMode = 6
+  webChart_NewIndexType(indicator, panel, true, false)
+  const timeOf = (calls: number, run: () => void) =>
+    fastestTime(
+      () => panel,
+      () => {
+        for (let i = 0; i < calls; i++) run()
+      },
+    ) / calls
+  const anew = timeOf(10, () => webChart_CalcIndexData(indicator, panel, true))
+  const tick = timeOf(100, () => {
+    bars[0] = { ...bars[0], v: bars[0].v + 1 }
+    calcIndexNewData(panel, indexNewDataType.UPDATE, { point: bars[0] })
+  })
+  console.info(`VWAP over 10,000 bars: ${anew.toFixed(2)} ms (at most 10), a tick ${tick.toFixed(3)} ms (at most 0.1)`)
   expect(anew).toBeLessThan(10)
   expect(tick).toBeLessThan(0.1)
 })
