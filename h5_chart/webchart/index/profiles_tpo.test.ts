@@ -169,3 +169,25 @@ test('blocks, volumes and lines stand where a finger can take them; zooming out 
   webChart_refresh_now(panel)
   expect(hits()).toBe(before)
 })
+
+test('the letters of the busiest row can be read on a light and on a dark ground', async () => {
+  add({ periodLength: 1 })
+  await vi.advanceTimersByTimeAsync(5000)
+  // Blocks large enough for letters.
+  Object.assign(panel, { wItem: 77, wItemRect: 51 })
+  const colours = new Set<string>()
+  const real = CanvasRenderingContext2D.prototype.fillText
+  const written = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText').mockImplementation(function (
+    this: CanvasRenderingContext2D,
+    ...text
+  ) {
+    if (text[0] === 'B') colours.add(String(this.fillStyle))
+    real.apply(this, text)
+  })
+  for (const backgroundColor of ['#ffffff', '#111214']) {
+    panel._themeOption.backgroundColor = backgroundColor
+    webChart_refresh_now(panel)
+  }
+  written.mockRestore()
+  expect([...colours]).toEqual(['#ffffff', '#000000'])
+})

@@ -107,6 +107,8 @@ class MarketPicture {
   private readonly palette: readonly string[]
   private readonly dimmedPalette: readonly (string | undefined)[]
   private readonly pocColor: string
+  /** On a dark ground the busiest row is white, and white letters would vanish in it. */
+  private readonly pocLetterColor: string
   private readonly plotRight: number
 
   constructor(
@@ -120,6 +122,7 @@ class MarketPicture {
     this.palette = paletteOf(style.blockBg)
     this.dimmedPalette = this.palette.map((color) => getFillColorByLineColor(color, style.unValueAreaOpacity))
     this.pocColor = style.pocBg === inkColor ? this.ink : style.pocBg
+    this.pocLetterColor = this.pocColor.startsWith('#') ? getFontColorByBgColor(this.pocColor) : '#fff'
     this.plotRight = panel.width - panel.y_axis.width
   }
 
@@ -174,6 +177,7 @@ class MarketPicture {
     const isBusiest = row === area.midSize
     const columnColors = isInArea ? this.palette : this.dimmedPalette
     const rowColor = isBusiest && isInArea && style.showPOC ? this.pocColor : undefined
+    const letterColor = rowColor ? this.pocLetterColor : '#fff'
     let count = 0
     for (let column = 0; column < cells.length; column++) {
       if (!cells[column]) continue
@@ -189,7 +193,7 @@ class MarketPicture {
           text: wordMap[column % wordMap.length],
           x: x + (blockWidth - 1) / 2,
           y: y + (rowHeight + 3) / 2,
-          color: style.showBlock ? '#fff' : color,
+          color: style.showBlock ? letterColor : color,
           fontSize: letterShare * Math.min(blockWidth, rowHeight),
         })
       }
