@@ -191,6 +191,8 @@ test('a finger trains on what the service picks, from the menu to the result, an
   await tool.getByLabel('Stop Replay').tap()
   await expect.poll(() => page.locator('.sheet .row', { hasText: 'Trades' }).textContent()).toContain('1 / 0.01 lots')
   const result = await page.locator('.sheet header strong').textContent()
+  await chart.call('setShareReplayContent', 'Can you do better?')
+  await expect.poll(() => page.locator('.card').textContent()).toContain('Can you do better?')
   await chart.emit('closePopup')
   await page.locator('.sheet').waitFor({ state: 'detached' })
 
