@@ -17,7 +17,7 @@ export type Control = {
   readonly path: Path
   /** Serves also while its row's tick is off. */
   readonly isFree?: boolean
-  /** Other settings that a change of this one takes along. */
+  /** Other settings that a choice from a list takes along, also one that is made again. */
   readonly sets?: (value: unknown) => Readonly<Record<Path, unknown>>
 } & (
   | { readonly kind: 'colour' | 'width' | 'style' | 'opacity' }

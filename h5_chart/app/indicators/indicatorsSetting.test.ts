@@ -95,3 +95,22 @@ test('the hours of a session are the exchange’s until another zone is chosen; 
   await tap('Close')
   expect(indicator.strandOption.utc).toBe('')
 })
+
+test('a layout brings its own size of rows, also when it is chosen again', async () => {
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  panelPointsMap.main = makeBars(200)
+  const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_VRVP)
+  webChart_NewIndexType(indicator, panel, true, false)
+  await open(indicator)
+  const choose = async (name: string) => {
+    document.querySelector<HTMLElement>('.van-popup [role=combobox]')?.click()
+    await nextTick()
+    Array.from(document.querySelectorAll<HTMLElement>('[role=option]'))
+      .find(({ textContent }) => textContent?.includes(name))
+      ?.click()
+    await nextTick()
+    return [indicator.strandOption.layout, indicator.strandOption.rowCount]
+  }
+  expect(await choose('Number of Rows')).toEqual([0, 100])
+  expect(await choose('Price per Row')).toEqual([1, 24])
+})
