@@ -13,6 +13,8 @@ const olderKey = 'olderCharts'
 const table = 'charts'
 /** Letters of saved charts in the local storage, besides the newest. */
 const room = 1_000_000
+/** ms. Some web views never answer a request for their database, and the chart waits for the older ones when it starts. */
+const patience = 1500
 
 /** A saved chart never changes: another one takes its place. So each is written out once, and a save only what is new. */
 const texts = new WeakMap<SyncRecord, string>()
@@ -47,7 +49,8 @@ export async function readOlderCharts(): Promise<SyncRecord[]> {
   let charts: SyncRecord[] = []
   if (Array.isArray(names) && names.length > 0) {
     try {
-      const stored: unknown[] = await (await openDatabase()).getAll(table)
+      const silence = new Promise<never>((_, reject) => setTimeout(reject, patience, new Error('No answer')))
+      const stored = await Promise.race([openDatabase().then((charts) => charts.getAll(table)), silence])
       charts = readableCharts(stored.map((text) => JSON.parse(String(text)))).filter(({ name }) => names.includes(name))
     } catch (error) {
       // Without them nothing may be written there: they may be back with the next start.
