@@ -50,8 +50,6 @@ function styleIn({ content }: DrawTemplate): object | undefined {
   }
 }
 
-export type DrawTemplates = ReturnType<typeof useDrawTemplates>
-
 export function useDrawTemplates(selected: () => DrawObj | undefined) {
   const main = useMainStore()
   const showAddTempDialog = ref(false)
