@@ -2,9 +2,10 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { getValueFromIndexObj } from '../objects/indicatorOptions'
+import { inkOn } from '../paint/colours'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import type { IndexLevelLine, IndexStyleItem } from '../vocabulary/indexOptions'
@@ -25,10 +26,11 @@ export function drawHorizontalsLine(ctx: Context, obj: DrawObj, hasShow = false)
   const panel = webChart_GetPanelParamByName(obj.draw_where)
   const scalePanel = webChart_GetPanelParamByName(obj.y_control)
   if (levels.length === 0 || !panel || !scalePanel) return
+  const ground = webChart_GetMainPanelByPanel(panel)?._themeOption.backgroundColor
   for (const { value, show, lineColor, lineWidth, lineStyle } of levels) {
     if (hasShow && show === false) continue
     const y = Math.round(getYaxisValue(Number(value), scalePanel)) + (lineWidth === 1 ? 0.5 : 0)
-    setContext(ctx, { strokeStyle: lineColor, lineWidth })
+    setContext(ctx, { strokeStyle: inkOn(ground, lineColor), lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
     ctx.moveTo(0, y)

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import {
   colorFrom16toRgba,
   getFillColorByLineColor,
+  inkOn,
   placeholderColour,
   webchart_getColorOpacity,
   webchartAllColorChangeToRgba,
@@ -56,4 +57,12 @@ it.each([
   ['red', 'red'],
 ])('the placeholder of a text in %s is %s', (colour, placeholder) => {
   expect(placeholderColour(colour)).toBe(placeholder)
+})
+
+it.each([
+  ['#111214', '#000000a5', '#ffffffa5'],
+  ['#ffffff', '#000000a5', '#000000a5'],
+  ['#111214', '#f23645', '#f23645'],
+])('on %s, lines in %s are drawn in %s', (ground, colour, ink) => {
+  expect(inkOn(ground, colour)).toBe(ink)
 })

@@ -105,3 +105,9 @@ export function getFontColorByBgColor(color: string | undefined): '#000' | '#fff
   const alpha = a / 255
   return luminance(r, g, b) * alpha + 1 - alpha > 0.5 ? '#000' : '#fff'
 }
+
+/** The default black of a line, which a dark ground would swallow, is white there. Other colours stay what they are. */
+export function inkOn(ground: string | undefined, color: string): string {
+  const isSwallowed = color.startsWith('#000000') && getFontColorByBgColor(ground) === '#fff'
+  return isSwallowed ? color.replace('#000000', '#ffffff') : color
+}

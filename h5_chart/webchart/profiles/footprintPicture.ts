@@ -3,7 +3,7 @@
  * with the totals. Everything is collected first, so that colours and fonts are set once and all figures have one size.
  */
 import { type PanelScale, panelScale } from '../axes/panelScale'
-import { getFontColorByBgColor, hex2rgb } from '../paint/colours'
+import { getFontColorByBgColor, hex2rgb, inkOn } from '../paint/colours'
 import type { HitRect } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import type { _PanelParam, KLinePoint, VisibleBar } from '../state/records'
@@ -26,8 +26,6 @@ const markedSlot = 11
 const namedSlot = 217
 /** px between a bar and the marks and zones of its imbalances. */
 const markDistance = 2
-/** Chosen for the marks of the value area, this colour stands for black on a light ground and white on a dark one. */
-const inkColor = '#000000'
 
 interface Cell extends HitRect {
   readonly text: string
@@ -60,8 +58,7 @@ class FootprintPicture {
     this.scale = panelScale(panel)
     this.places = footprintPlaces(panel, options.type)
     this.plotRight = panel.width - panel.y_axis.width + 1
-    const { pointColor } = options
-    this.ink = pointColor === inkColor ? getFontColorByBgColor(panel._themeOption.backgroundColor) : pointColor
+    this.ink = inkOn(panel._themeOption.backgroundColor, options.pointColor)
     this.digits = Math.min(Number(panel.stock?.volDigits) || 0, 2)
   }
 
