@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import {
   _webchart_obj_copy,
@@ -25,6 +25,7 @@ beforeAll(() => {
 })
 beforeEach(() => setActivePinia(createPinia()))
 afterEach(() => {
+  vi.useRealTimers()
   clearSheets()
   webchart_history_center.cleanAll()
   clearCharts()
@@ -81,20 +82,28 @@ test.each(offered)('the settings of $indicatorsName are tried, dropped, kept and
   expect(indicator.strandOption).toEqual(before)
 })
 
-test('the hours of a session are the exchange’s until another zone is chosen; closing the sheet leaves that open', async () => {
-  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-  panel.trading_session.utc = 5.5
-  panelPointsMap.main = makeBars(200)
-  const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_SVP)
-  webChart_NewIndexType(indicator, panel, true, false)
-  await open(indicator)
-  expect([indicator.strandOption.utc, document.querySelector('.van-popup')?.textContent]).toEqual([
-    5.5,
-    expect.stringContaining('UTC +05:30'),
-  ])
-  await tap('Close')
-  expect(indicator.strandOption.utc).toBe('')
-})
+test.each([
+  ['2026-01-15', '', 5.5, 5.5, 'UTC +05:30'],
+  ['2026-01-15', 'America/New_York', -5, -5, 'UTC -05:00'],
+  ['2026-07-15', 'America/New_York', -5, -4, 'UTC -04:00'],
+])(
+  'on %s the hours of a session are those of the exchange, %j, until another zone is chosen; closing the sheet leaves that open',
+  async (day, timezone, utc, offset, label) => {
+    vi.useFakeTimers({ now: Date.parse(day), toFake: ['Date'] })
+    const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+    Object.assign(panel.trading_session, { timezone, utc })
+    panelPointsMap.main = makeBars(200)
+    const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_SVP)
+    webChart_NewIndexType(indicator, panel, true, false)
+    await open(indicator)
+    expect([indicator.strandOption.utc, document.querySelector('.van-popup')?.textContent]).toEqual([
+      offset,
+      expect.stringContaining(label),
+    ])
+    await tap('Close')
+    expect(indicator.strandOption.utc).toBe('')
+  },
+)
 
 test('a layout brings its own size of rows, also when it is chosen again', async () => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
