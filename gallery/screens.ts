@@ -169,14 +169,6 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.sheet canvas').tap()
     },
   },
-  {
-    name: 'replay ranking',
-    open: async (chart) => {
-      await openReplay(chart)
-      await chart.emit('replay_showRankingList', null)
-      await chart.page.locator('.sheet .rank').first().waitFor()
-    },
-  },
   { name: 'training events', open: openTrainings },
   {
     name: 'training patterns',
@@ -186,11 +178,14 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.sheet article').first().waitFor()
     },
   },
+  { name: 'replay result', open: finishReplay },
+  { name: 'test result', open: finishTest },
   {
-    name: 'replay result',
+    name: 'ranking',
     open: async (chart) => {
-      await openReplay(chart, '.now')
-      await chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').tap()
+      await finishTest(chart)
+      await chart.page.locator('.sheet button.row').tap()
+      await chart.page.locator('.sheet .rank').first().waitFor()
     },
   },
   { name: 'order form', open: (chart) => openReplayOrders(chart, 'Trade') },
@@ -251,6 +246,22 @@ async function openReplay(chart: ChartPage, control?: string): Promise<void> {
   // Its bars come while the page itself is still loading code.
   await page.locator('.replay-tool .now:enabled').waitFor({ timeout: 30_000 })
   if (control) await page.locator(`.replay-tool ${control}`).tap()
+}
+
+async function finishReplay(chart: ChartPage): Promise<void> {
+  await openReplay(chart, '.now')
+  await chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').tap()
+}
+
+/** A replay becomes a test when one from the history is opened. */
+async function finishTest(chart: ChartPage): Promise<void> {
+  await openReplay(chart)
+  await chart.page.evaluate(() => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    $pinia.state.value.replay.replayMode = 2
+  })
+  await chart.page.locator('.replay-tool .now').tap()
+  await chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').tap()
 }
 
 async function openTrainings(chart: ChartPage): Promise<void> {
