@@ -1,0 +1,31 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createApp, h, nextTick } from 'vue'
+import { clearSheets, sheetButton } from '../testing/settingSheet'
+import '../app.css'
+import timePicker from './timePicker.vue'
+
+afterEach(() => {
+  clearSheets()
+  vi.useRealTimers()
+})
+
+test('a late hour of yesterday becomes now when today is chosen', async () => {
+  setActivePinia(createPinia())
+  const now = new Date(2026, 2, 18, 14, 20, 5)
+  vi.useFakeTimers({ now, toFake: ['Date'] })
+  const finish = vi.fn()
+  const time = new Date(2026, 2, 17, 23, 30).getTime()
+  const app = createApp(() => h(timePicker, { show: true, title: 'Jump', time, onFinish: finish }))
+  app.mount(document.createElement('div'))
+  await nextTick()
+  await nextTick()
+  const today = [...document.querySelectorAll<HTMLElement>('.van-picker-column__item')].find(
+    ({ textContent }) => textContent === '18',
+  )!
+  today.click()
+  await expect.poll(() => today.className).toContain('selected')
+  sheetButton('Done').click()
+  expect(finish).toHaveBeenCalledWith(now.getTime())
+  app.unmount()
+})
