@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules, indexModules, kLineRenderers } from '../objects/kinds'
-import { _drawObjArray, _webchart_panel_maxYaxis_width, engine, indexDataMap } from '../state/engine'
+import { _drawObjArray, _webchart_panel_maxYaxis_width, engine, indexDataMap, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
@@ -31,7 +31,8 @@ kLineRenderers.register([webChart_KLineType.VOLUMEFOOT], {
 })
 
 function add(name: string, type: number, panel: _PanelParam, status: DrawObj['status'] = Status.normal): DrawObj {
-  const obj = Object.assign(createNewDrawingObj(type, panel), { name, status, draw_where: panel.name })
+  const points = [{ x: 0, y: 0, t: panelPointsMap[panel.name][0].t, yPrice: 100 }]
+  const obj = Object.assign(createNewDrawingObj(type, panel), { name, status, draw_where: panel.name, points })
   _drawObjArray.push(obj)
   indexDataMap[name] = {}
   return obj
