@@ -123,6 +123,23 @@ test('ticks that come while a page of bars is on its way are not lost', async ()
   await chart.expectMarketBars(-1, 5)
 })
 
+test('a symbol whose terms are lost after a change of period can be loaded again, and is live then', async () => {
+  await chart.hasBars(500)
+  let lose = () => {}
+  const lost = new Promise<void>((resolve) => {
+    lose = resolve
+  })
+  await chart.page.route(/trade\/symbol/, (route) => lost.then(() => route.abort()), { times: 1 })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+  await chart.choosePeriod('M5')
+  await chart.isLoaded()
+  lose()
+  await chart.page.getByText('Please try again').click()
+  await expect.poll(shownSymbol).toBe(yen)
+  await chart.isLoaded()
+  await chart.expectMarketBars(0, 5, yen)
+})
+
 test('another symbol shows loading until its bars are there', async () => {
   // The first symbol's own answer has come by then.
   await chart.hasBars(500)

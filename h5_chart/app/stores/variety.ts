@@ -19,6 +19,7 @@ import {
   webChartSetTradingSession,
   webchartSetOriginTradingHourByTL,
 } from '../../webchart/engine'
+import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import { delDialog } from '../host/dialogs'
 import { showToast } from '../host/kit'
@@ -214,11 +215,15 @@ export const useVarietyStore = defineStore('variety', {
     showSymbolFailure(error: ApiError): void {
       const chart = useChartStore()
       const bars = panelPointsMap[chart.panelName ?? ''] ?? []
+      // A panel takes over another symbol with this answer alone, whatever bars a change of period has brought it before.
+      const isKnown = webChart_GetPanelParamByName(chart.panelName)?.stock?.symbolId === this.stock.symbolId
       // A chart that has its pages is right without an answer, which may only have been about another account's terms.
-      if (isUnanswered(error) && chart.panelData.initLoaded && bars.length > 0) return
+      if (isUnanswered(error) && isKnown && chart.panelData.initLoaded && bars.length > 0) return
       const kind = error.subCode === unsupportedSymbol ? NoData.unsupported : NoData.loadFailed
       if (kind === NoData.unsupported) chart.notSupport = true
       if (!chart.panelName) return
+      // A page that is still on its way would hide what went wrong.
+      eventBus.emit('cancelGetKLineData')
       webChart_ClearPointsInPanel(chart.panelName)
       webChart_ShowNoData(chart.panelName, kind)
     },
