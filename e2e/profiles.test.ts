@@ -132,3 +132,48 @@ test('volume deltas are known for every bar, and their sum goes on from bar to b
   await chart.close()
   await standin.close()
 })
+
+test('every kind of volume profile holds the volume of its bars', async () => {
+  const standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+  const chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  await chart.page.waitForFunction(() => 'index_profiles_svp' in window)
+  await chart.page.evaluate(() => {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType: T } = Object(window)
+    for (const kind of ['AAVP', 'PVP', 'SVP', 'SVP_HD', 'VRVP']) {
+      const profile = createIndicator(T[`INDEX_PROFILES_${kind}`])
+      // Asked for a count of rows, the service gives one more than is shown.
+      Object.assign(profile.strandOption, { layout: 1, rowCount: 100 })
+      webChart_NewIndexType(profile, webChartPanelArray[0])
+    }
+  })
+  /** The volume in the rows of each range as a share of that in its bars; of a list, the newest and the closed ones. */
+  const shares = () =>
+    chart.page.evaluate(() => {
+      interface Range {
+        t: number
+        te: number
+        volume?: number[]
+      }
+      const { panelPointsMap, webChartPanelArray, volumnDistributionData } = Object(window)
+      const bars: { t: number; v: number }[] = panelPointsMap[webChartPanelArray[0].name]
+      const total = (volumes: readonly number[] = []) => volumes.reduce((sum, volume) => sum + Number(volume), 0)
+      const share = ({ t, te, volume }: Range) =>
+        total(volume) / total(bars.filter((bar) => bar.t >= t && bar.t < te).map(({ v }) => v))
+      return Object.values(volumnDistributionData).map((data) => {
+        const { timeDataList, startTime, volume } = Object(data)
+        if (!timeDataList) return [share({ t: startTime, te: Number.POSITIVE_INFINITY, volume })]
+        // The oldest session may begin before the oldest bar.
+        const [newest, ...closed]: Range[] = timeDataList.slice(0, -1)
+        return [share(newest), Math.min(...closed.map(share)), Math.max(...closed.map(share))]
+      })
+    })
+  // A tick may arrive before the answer that doesn't know of it yet.
+  const one = expect.closeTo(1, 4)
+  const sorted = async () => (await shares()).sort((a, b) => a.length - b.length)
+  await expect.poll(sorted, { timeout: 20_000 }).toEqual([[one], [one], [one, 1, 1], [one, 1, 1], [one, 1, 1]])
+  expect(standin.refusals).toEqual([])
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  await standin.close()
+})
