@@ -40,8 +40,8 @@ test('a hundred full charts find room; an older version of the page knows the ne
   }
 
   const all = Array.from({ length: 100 }, (_, i) => chart(i))
-  localStorage.setItem('localChartList', JSON.stringify(all.slice(50)))
-  expect(await restart()).toEqual(all.slice(50))
+  localStorage.setItem('localChartList', JSON.stringify(all.slice(80)))
+  expect(await restart()).toEqual(all.slice(80))
   expect(await storeCharts(all)).toBe(true)
   expect(localStorage.getItem('localChartList')!.length).toBeLessThan(1_200_000)
   expect(await restart()).toEqual(all)

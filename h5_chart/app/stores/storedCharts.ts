@@ -25,7 +25,12 @@ function textOf(record: SyncRecord): string {
   return text
 }
 
-const write = (list: readonly SyncRecord[]): boolean => writeStorage(key, `[${list.map(textOf).join()}]`)
+/** Letters are added, not joined: that would copy a million of them once more. */
+function write(list: readonly SyncRecord[]): boolean {
+  let text = ''
+  for (const record of list) text += (text && ',') + textOf(record)
+  return writeStorage(key, `[${text}]`)
+}
 
 /** The charts of a list that can be shown: other devices and older versions have written to it, too. */
 export const readableCharts = (list: unknown): SyncRecord[] =>
