@@ -33,9 +33,9 @@ export function costRatio(large: () => void, small: () => void): number {
 }
 
 /** Milliseconds of one long call; `prepare` sets up each and isn't counted. */
-export function fastestTime<Input>(prepare: () => Input, run: (input: Input) => void): number {
+export function fastestTime<Input>(prepare: () => Input, run: (input: Input) => void, calls = 10): number {
   let fastest = Number.POSITIVE_INFINITY
-  for (let round = 0; round < 10; round++) {
+  for (let call = 0; call < calls; call++) {
     const input = prepare()
     fastest = Math.min(
       fastest,

@@ -41,7 +41,7 @@ test('the sweep of a bar over 100 held orders takes no more than 5 ms, also when
   const sweep = (prices: typeof quiet) =>
     fastestTime(holdOrders, () => {
       const replay = useReplayStore()
-      replay.updateCurrentPrice({ ...replay.currentPrice, ...prices })
+      replay.updateCurrentPrice({ ...replay.currentPrice, ...prices, startTime: 1, endTime: 2 })
       replay.calcForcedCloseOrder()
     })
   const [quietBar, closingBar] = [sweep(quiet), sweep(rising)]

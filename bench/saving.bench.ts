@@ -5,7 +5,7 @@ import { storeCharts } from '../h5_chart/app/stores/storedCharts'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { clearCharts } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
-import { costRatio } from './measure'
+import { fastestTime } from './measure'
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -26,10 +26,14 @@ test('a changed chart beside 50 others takes a small part of writing them all ou
   })
   const others = Array.from({ length: 50 }, (_, i) => chart(`chart ${i}`))
   const changed = chart('changed')
-  const ratio = costRatio(
-    () => storeCharts([{ ...changed }, ...others]),
-    () => void JSON.stringify([changed, ...others]),
-  )
+  const store = (record: SyncRecord) => void storeCharts([record, ...others])
+  store(changed)
+  const ratio =
+    fastestTime(() => ({ ...changed }), store) /
+    fastestTime(
+      () => [changed, ...others],
+      (charts) => void JSON.stringify(charts),
+    )
   console.info(`Saving beside 50 charts: ${ratio.toFixed(2)} times the cost of writing them all out (at most 0.2)`)
   expect(ratio).toBeLessThanOrEqual(0.2)
 })

@@ -3,6 +3,7 @@ import { installChromium, installPackages, run, tool } from './setup.mjs'
 
 installPackages()
 installChromium()
-tool('vitest', ['run', '--project', 'bench'])
+// One file after the other: side by side they would slow each other down.
+tool('vitest', ['run', '--project', 'bench', '--no-file-parallelism'])
 run(process.execPath, ['scripts/build.mjs'])
 tool('vitest', ['run', '--project', 'start'])
