@@ -5,6 +5,7 @@
 import {
   type _PanelParam,
   type KLinePoint,
+  showResetButton,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
@@ -80,6 +81,7 @@ export function bringLiveChartBack({ record, panelData, bars, period, xOffset, o
   const { share, shareId } = saved ?? record
   const panel = createSavedPanel({ ...record, share, shareId })
   Object.assign(panel, own)
+  if (!panel.y_axis.fixed) showResetButton(panel)
   Object.assign(chart.panelData, panelData, { share, shareId, loading: false })
   followPanel(panel)
   chart.currentPeriod = period

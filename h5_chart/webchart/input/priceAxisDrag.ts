@@ -1,4 +1,5 @@
 /** A finger on the price axis stretches the range of prices when it goes down and squeezes it when it goes up. */
+import { showResetButton } from '../render/boxButtons'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import type { _PanelParam } from '../state/records'
 import type { ChartTouch, Gesture } from './gesture'
@@ -44,8 +45,7 @@ export class PriceAxisDrag implements Gesture {
     panel.y_axis.fixed = true
     panel._y_scale_ratio = nextStretch(panel._y_scale_ratio, way)
     webChart_RedrawPanel(panel)
-    const resetButton = panel.canvasWrap.querySelector<HTMLElement>('.reset')
-    if (resetButton) resetButton.style.display = 'flex'
+    showResetButton(panel)
   }
 
   /** From now on the scale stays as the user left it. */

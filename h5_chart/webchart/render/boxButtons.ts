@@ -4,6 +4,12 @@ import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { fullScreenMode } from '../vocabulary/enumerations'
 
+/** The button that ends a price scale set by hand. */
+export function showResetButton({ canvasWrap }: _PanelParam): void {
+  const reset = canvasWrap.querySelector<HTMLElement>('.reset')
+  if (reset) reset.style.display = 'flex'
+}
+
 export function changeBtnPosition(panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   const box = mainPanel && parentBoxInfoMap[mainPanel.name]?.el
