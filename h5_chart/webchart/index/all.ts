@@ -1,6 +1,7 @@
 /** Every indicator. Each registers itself; their names come to the page with them. */
 export * from '../profiles/barSpans'
 export * from '../profiles/calendarStarts'
+export * from '../profiles/lineEnds'
 export * from '../profiles/minuteGate'
 export * from './candle_all'
 export * from './extend_gmma'

@@ -4,8 +4,8 @@
  * until a bar trades through it.
  */
 import type { KLinePoint } from '../state/records'
-import { tradesThrough } from './barSpans'
 import type { FootprintBar } from './footprintData'
+import { tradesThrough } from './lineEnds'
 
 /** 1 when the first volume is more than so many times the second, 2 the other way round, else 0. */
 export function isImbalanced(first: number, second: number, multiple: number): 0 | 1 | 2 {

@@ -10,8 +10,9 @@ import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
-import { type BarSpan, barSpan, extremesOf, lineEndIndex } from './barSpans'
+import { type BarSpan, barSpan, extremesOf } from './barSpans'
 import { ProfileSheet, type ProfileStyle } from './histogram'
+import { lineEndIndex } from './lineEnds'
 import { paletteOf, wordMap } from './marketPalette'
 
 export interface MarketStyle
