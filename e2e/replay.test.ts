@@ -101,6 +101,27 @@ test('a symbol that the host opens during a replay comes with its live chart', a
   await chart.expectMarketBars(1, 1, euro)
 })
 
+test('a symbol whose terms were awaited when the replay began has its own live chart afterwards', async () => {
+  const yen = '5602'
+  const { page } = chart
+  await chart.hasBars(500)
+  let lose = () => {}
+  const lost = new Promise<void>((resolve) => {
+    lose = resolve
+  })
+  await page.route(/trade\/symbol/, (route) => lost.then(() => route.abort()), { times: 1 })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+  await chart.emit('kLineJump', Date.UTC(2026, 1, 10))
+  await expect.poll(async () => (await chart.bars())[0]?.[0]).toBeLessThan(Date.UTC(2026, 2, 10))
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  lose()
+  await chart.call('getHasDialog')
+  await expect.poll(() => page.evaluate(() => Object(window).webChartPanelArray[0]?.stock.symbolId)).toBe(yen)
+  await chart.isLoaded()
+  await chart.expectMarketBars(1, 1, yen)
+})
+
 test('a finger plays a replay: from the menu to its start, an order, a pause, another period, its end, and back', async () => {
   const { page } = chart
   const before = await liveChart()

@@ -136,7 +136,7 @@ export const screens: readonly Screen[] = [
   })),
   { name: 'more features', open: ({ page }) => page.locator('.full-toolbar .bar > button').last().tap() },
   { name: 'jump', open: (chart) => openFeature(chart, '.keys .key') },
-  { name: 'time zone', open: (chart) => openFeature(chart, 'button.row', 1) },
+  { name: 'time zone', open: (chart) => openFeature(chart, 'button.row', 2) },
   { name: 'settings', open: openSettings },
   { name: 'one setting', open: (chart) => openSettings(chart, 2) },
   { name: 'theme', open: (chart) => openSettings(chart, 6) },
@@ -321,6 +321,6 @@ async function openFeature({ page }: ChartPage, kind: string, place = 0): Promis
 }
 
 async function openSettings(chart: ChartPage, row?: number): Promise<void> {
-  await openFeature(chart, 'button.row', 2)
+  await openFeature(chart, 'button.row', 3)
   if (row !== undefined) await chart.page.locator('.sheet').last().locator('button.row').nth(row).tap()
 }

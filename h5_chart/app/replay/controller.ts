@@ -178,12 +178,13 @@ export function useReplayController(loader: KLineLoader) {
     // The engine forgot the live symbol, and has to know it before it draws.
     variety.updateStock({})
     bringLiveChartBack(live)
-    const { bars, panelData } = live
+    const { bars, panelData, record } = live
     live = undefined
     const terms = variety.getVarietyData().catch(() => {
       // Loading the bars shows what is wrong.
     })
-    if (panelData.dataCount === 0) loadFirstBars(terms)
+    const isOfOtherSymbol = record.panelInfo.stock?.symbolId !== variety.stock.symbolId
+    if (panelData.dataCount === 0 || isOfOtherSymbol) loadFirstBars(terms)
     // Nothing is missing from a chart that shows an older time.
     else if (panelData.newFinish) addMissedBars(bars[0].t)
   }
