@@ -15,6 +15,7 @@ test.each([
 test('a least volume between two steps is cut for a new order, and kept for a close', () => {
   const uneven = { minVolume: 0.015, volumeStep: 0.01 }
   expect([partToOpen(0.02, 2, uneven), partToClose(0.02, 2, uneven)]).toEqual([0.01, 0.015])
+  expect(partToClose(0.005, 2, uneven)).toBe(0.005)
 })
 
 test('units are exact, and shares count themselves', () => {

@@ -26,6 +26,6 @@ const raise = (lots: number, { minVolume = 0 }: VolumeRules) => Math.max(lots, m
 export const partToOpen = (most: number, part: number, rules: VolumeRules): number =>
   part === 1 ? most : cut(raise(DecimalDiv(most, part), rules), rules)
 
-/** A part of a held order. */
+/** A part of a held order. What an earlier close left may be less than the least volume. */
 export const partToClose = (held: number, part: number, rules: VolumeRules): number =>
-  part === 1 ? held : raise(cut(DecimalDiv(held, part), rules), rules)
+  part === 1 ? held : Math.min(raise(cut(DecimalDiv(held, part), rules), rules), held)

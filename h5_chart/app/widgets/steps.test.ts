@@ -25,6 +25,7 @@ test.each([
   ['0..5', false],
   ['', false],
   ['101', false],
+  ['0', false],
 ])('a tap that leaves a field with %j counts: %j', (text, counts) => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(1e6)
   settleField(null, text, '1', bounds)

@@ -45,7 +45,9 @@ const unseenTime = 600
 /** Settles a field that is left. When it then says something else than what was typed, it lights up. */
 export function settleField(input: EventTarget | null, text: string, before: string, steps: Steps): string {
   const settled = settleOnStep(text, before, steps)
-  if (!settled.startsWith(plainText(text)) || text === '') {
+  // "1,000" may have meant a thousand, and of "1" a larger minimum makes a "10".
+  const isAsTyped = settled.startsWith(plainText(text)) && Number(settled) === typedNumber(text)
+  if (!isAsTyped || text === '') {
     correctedAt = performance.now()
     if (input instanceof Element)
       input.animate([{ color: 'var(--color-danger)' }, {}], { duration: 1500, easing: 'ease-in' })
