@@ -30,12 +30,6 @@ module.exports = {
       name: 'no-circles',
       severity: 'error',
       from: {},
-      to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
-    },
-    {
-      name: 'no-circles-of-types-in-the-standin',
-      severity: 'error',
-      from: { path: '^standin/' },
       to: { circular: true },
     },
     ...engineRooms.slice(0, -1).map((room, i) => ({

@@ -206,6 +206,15 @@ export interface ChartTemplate {
   panelInfo?: Partial<PanelStyle>
 }
 
+/** A saved style of a drawing tool. */
+export interface DrawTemplate {
+  readonly id: string | number
+  readonly name: string
+  readonly type: number
+  /** The style as JSON. */
+  readonly content: string
+}
+
 /** A saved replay as the list shows it. */
 export interface ReplaySummary {
   id: string | number

@@ -6,18 +6,12 @@ import { eventBus } from '../eventBus'
 import { confirmDialog } from '../host/dialogs'
 import { htmlText, t } from '../locales/translator'
 import { quotesApi } from '../net/quotesApi'
+import type { DrawTemplate } from '../records'
 import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
 import { drawToolLabel } from '../tables/toolLabels'
 import { factoryStyle, textTools } from './factoryStyle'
 
-export interface DrawTemplate {
-  readonly id: string | number
-  readonly name: string
-  readonly type: number
-  /** The style as JSON. */
-  readonly content: string
-}
 /** An entry with a text for its type is an action. */
 export type TemplateEntry = DrawTemplate | { readonly type: 'save' | 'reset'; readonly name: string }
 

@@ -3,17 +3,10 @@
  * names its panel in `componentName`; the sheet shows its groups in place of its own rows.
  */
 import type { IndexOptionEntry } from '../../webchart/engine'
-import type { StyleGroup } from '../drawing/styleRows'
 import { profilesVWAP } from './panels/averages'
 import { profilesDelta } from './panels/delta'
+import type { IndicatorPanel } from './panels/panel'
 import { profilesAAVP, profilesTPO } from './panels/profiles'
-
-export type SettingsTab = 'option' | 'styleList' | 'horizontals'
-
-/** What stands in each tab. Called anew whenever a setting that it reads has changed; `decimals` are those of the price. */
-export type IndicatorPanel = {
-  readonly [tab in SettingsTab]?: (settings: IndexOptionEntry, decimals: number) => readonly StyleGroup[]
-}
 
 const panels: Readonly<Record<string, IndicatorPanel | undefined>> = {
   profilesAAVP,

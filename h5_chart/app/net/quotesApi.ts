@@ -1,12 +1,12 @@
 /** The calls of the quotes and user service. */
 import { env, pageSettings } from '../../env'
 import type { DeltaBar, FootprintBar } from '../../webchart/engine'
-import type { DrawTemplate } from '../drawing/drawTemplates'
 import type { EventItem } from '../information/events'
 import type {
   ChartSettings,
   ChartTemplate,
   CustomKLineColumns,
+  DrawTemplate,
   KLineColumns,
   Period,
   ReplaySummary,
@@ -15,8 +15,7 @@ import type {
   SyncRecord,
   UserInfo,
 } from '../records'
-import type { ReplayArchive, ReplayTimes } from '../replay/records'
-import type { BigEvent, FormGroup } from '../replay/special/themes'
+import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replay/records'
 import { ClientKind, createClient } from './client'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)

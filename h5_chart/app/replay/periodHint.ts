@@ -1,16 +1,12 @@
 /** Asks the trader before a replay goes on in another period. */
 import { openSheet } from '../sheets'
 import { readStorage, writeStorage } from '../storage'
-import type { PeriodRange } from './times'
+import type { HintRange } from './times'
 
 /** A word of warning, or the choice when the new period has no bars of the replay's present. */
 export const HintKind = { warning: 1, outside: 2 } as const
 
 const noRemindKey = 'replayChangePeriodNoRemind'
-
-export interface HintRange extends PeriodRange {
-  readonly currentPeriod: string
-}
 
 /** Rejects when the period is to stay. A warning that isn't wanted any more agrees at once. */
 export function showHint(kind: typeof HintKind.warning): Promise<void>

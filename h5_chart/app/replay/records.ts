@@ -4,8 +4,7 @@
  */
 import type { DrawObj } from '../../webchart/engine'
 import type { ReplaySummary, Stock } from '../records'
-import type { ReplayAccountSetting } from '../stores/replay'
-import type { HistoryEntry, ReplayOrder } from '../trading/records'
+import type { HistoryEntry, ReplayAccountSetting, ReplayOrder } from '../trading/records'
 
 export interface ReplayTimes {
   readonly startTime: number
@@ -115,4 +114,35 @@ export interface RankingEntry {
   readonly profitLoss: number
   readonly profitLossCurrency: string
   readonly winRate: number
+}
+
+/** An event that moved the markets, to train on. Users mark their favourites. */
+export interface BigEvent {
+  readonly id: number | string
+  readonly title: string
+  readonly flagUrl: string
+  readonly startTime: number
+  /** The unit's code. */
+  readonly period: number
+  readonly periodNum: number
+  favour: boolean
+}
+
+export interface EventCategory {
+  readonly catId: number
+  readonly catName: string
+}
+
+interface ClassicForm {
+  readonly formId: number
+  readonly formDescription: string
+  /** Pictures for the light and the dark theme. */
+  readonly whiteImage: string
+  readonly blackImage: string
+}
+
+/** The chart patterns of one class, to train on. */
+export interface FormGroup {
+  readonly catId: number
+  readonly formList: readonly ClassicForm[]
 }

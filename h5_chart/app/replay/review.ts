@@ -1,8 +1,7 @@
 /** What the review service is told of a training, and the first row of its account. Pure. */
 import type { Period, Stock } from '../records'
-import type { ReplayAccountSetting } from '../stores/replay'
 import { OrderType } from '../tables/orders'
-import { OrderStatus, type ReplayDeposit } from '../trading/records'
+import { OrderStatus, type ReplayAccountSetting, type ReplayDeposit } from '../trading/records'
 
 interface Training {
   readonly replayMode: number

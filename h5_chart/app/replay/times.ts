@@ -10,6 +10,11 @@ export interface PeriodRange {
   readonly lastTime: number
 }
 
+/** The range of a period that a trader wants to change to. */
+export interface HintRange extends PeriodRange {
+  readonly currentPeriod: string
+}
+
 /** Older bars are too coarse to train on. */
 export const earliestStart = Date.UTC(2010, 0, 1)
 /** What a random replay has ahead of it at least. */

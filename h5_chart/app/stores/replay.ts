@@ -11,41 +11,11 @@ import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
 import { accountFigures } from '../trading/account'
-import type { HistoryEntry, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
+import type { HistoryEntry, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
 import { useMainStore } from './main'
 
 export const ReplayState = { NOT_START: 0, READY: 1, PLAYING: 2, PAUSE: 3, FINISH: 4 } as const
 export const ReplayMode = { NONE: 0, DRILL: 1, EXAM: 2 } as const
-
-/** Settings and figures of a simulated account. */
-export interface ReplayAccountSetting {
-  accountNum: number
-  accountName: string
-  currency: string
-  commissionCurrency: string
-  initAmount: number
-  /** Points added to the price of a buy. */
-  spreads: number
-  /** 1: the symbol's live spread, 2 to 7: a fixed one. */
-  spreadsId: number
-  leverage: number
-  /** Percent at which orders are closed by force. */
-  openPositionRatio: number
-  orderType: number
-  /** Per lot. */
-  commissions: number
-  swap: number
-  /** Free margin. */
-  remainMargin: number
-  balance: number
-  /** The balance with the profit of the held orders. */
-  netWorth: number
-  usedMargin: number
-  /** Profit of the held orders. */
-  position: number
-  /** The review on the server; empty before the first start. */
-  reviewId?: number | string
-}
 
 export const defaultExamAccount: Readonly<ReplayAccountSetting> = {
   accountNum: 100_000,

@@ -1,8 +1,8 @@
 /** All that the operations of the simulated account work on. The order store lays it out anew for each of them. */
+import type { api } from '../net/api'
 import type { Period } from '../records'
 import type { useReplayStore } from '../stores/replay'
 import type { HistoryEntry, ReplayOrder } from './records'
-import type { ReviewCalls } from './review'
 import type { Market } from './valuation'
 
 /** What the close of an order changes on its record. */
@@ -17,7 +17,8 @@ export interface OrderBook {
 }
 
 export interface ReplayDesk extends Market {
-  readonly api: ReviewCalls
+  /** What the review service is told. */
+  readonly api: Pick<typeof api, 'reviewAddorder' | 'reviewCloseOrder' | 'reviewUpdateOrder'>
   readonly orders: OrderBook
   readonly replay: ReturnType<typeof useReplayStore>
   readonly period: Pick<Period, 'peiod' | 'periodNum'>

@@ -1,6 +1,36 @@
-/** The records of the simulated account: its orders, its deposit, and the prices of the bar on show. */
+/** The records of the simulated account: its settings and figures, its orders and deposit, and the prices of the bar on show. */
 import type { OrderRecord } from '../records'
 import { OrderType } from '../tables/orders'
+
+/** Settings and figures of a simulated account. */
+export interface ReplayAccountSetting {
+  accountNum: number
+  accountName: string
+  currency: string
+  commissionCurrency: string
+  initAmount: number
+  /** Points added to the price of a buy. */
+  spreads: number
+  /** 1: the symbol's live spread, 2 to 7: a fixed one. */
+  spreadsId: number
+  leverage: number
+  /** Percent at which orders are closed by force. */
+  openPositionRatio: number
+  orderType: number
+  /** Per lot. */
+  commissions: number
+  swap: number
+  /** Free margin. */
+  remainMargin: number
+  balance: number
+  /** The balance with the profit of the held orders. */
+  netWorth: number
+  usedMargin: number
+  /** Profit of the held orders. */
+  position: number
+  /** The review on the server; empty before the first start. */
+  reviewId?: number | string
+}
 
 /** What traders get and pay on one bar: `sell…` are the bar's own prices, `buy…` lie above them by the spread. */
 export interface ReplayCurrentPrice {

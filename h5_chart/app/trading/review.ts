@@ -2,11 +2,8 @@
  * What the review service is told of the simulated account, so that it can judge the training. Nobody waits for it: the
  * account goes on whatever becomes of a message.
  */
-import type { api } from '../net/api'
 import type { ReplayDesk } from './desk'
 import type { ReplayOrder } from './records'
-
-export type ReviewCalls = Pick<typeof api, 'reviewAddorder' | 'reviewCloseOrder' | 'reviewUpdateOrder'>
 
 /** Lets a message go its way. */
 export function send(message: Promise<void>): void {

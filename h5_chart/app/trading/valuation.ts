@@ -4,9 +4,8 @@
  */
 import { exactDecimal } from '../../webchart/engine'
 import type { MarginRates, Stock } from '../records'
-import type { ReplayAccountSetting } from '../stores/replay'
 import { OrderType } from '../tables/orders'
-import type { OrderValuation, ReplayCurrentPrice, ReplayOrder } from './records'
+import type { OrderValuation, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from './records'
 
 /** What the prices of all orders depend on. */
 export interface Market {

@@ -3,7 +3,7 @@ import { ApplyToList, PeriodList } from '../../../webchart/engine'
 import { colour, dashes, group, row, select, ticked } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
 import { choicesOf } from '../choices'
-import type { IndicatorPanel } from '../indicatorPanels'
+import type { IndicatorPanel } from './panel'
 
 interface LabelledPart {
   readonly label: string

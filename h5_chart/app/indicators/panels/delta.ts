@@ -2,7 +2,7 @@
 import { colour, dashes, group, row, select, ticked, width } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
 import { cleanLevel, settleLevel } from '../figures'
-import type { IndicatorPanel } from '../indicatorPanels'
+import type { IndicatorPanel } from './panel'
 
 const anchorPeriods = [
   ['M1', 'chart.mouch_minu'],

@@ -16,7 +16,7 @@ import {
 import { t } from '../../locales/translator'
 import { utcOffsetOptions } from '../../tables/utcOffsets'
 import { choicesOf } from '../choices'
-import type { IndicatorPanel } from '../indicatorPanels'
+import type { IndicatorPanel } from './panel'
 
 const quarter = 15
 /** "00:00" to "24:00" */

@@ -6,9 +6,9 @@ import { lazy } from '../../lazyImages'
 import { quotesApi } from '../../net/quotesApi'
 import { useChartStore } from '../../stores/chart'
 import { useVarietyStore } from '../../stores/variety'
+import type { BigEvent, FormGroup } from '../records'
 import classicForm from './classicForm.vue'
 import importantEvent from './importantEvent.vue'
-import type { BigEvent, FormGroup } from './themes'
 
 const place = document.body.appendChild(document.createElement('div'))
 const button = (name: string, from = 0) =>

@@ -4,36 +4,8 @@ import { useChartStore } from '../../stores/chart'
 import type { Period } from '../../tables/periods'
 import type { ReplayTimes } from '../records'
 
-export interface BigEvent {
-  readonly id: number | string
-  readonly title: string
-  readonly flagUrl: string
-  readonly startTime: number
-  /** The unit's code. */
-  readonly period: number
-  readonly periodNum: number
-  favour: boolean
-}
-
-export interface EventCategory {
-  readonly catId: number
-  readonly catName: string
-}
 /** The category of the events that the user has marked. */
 export const favourites = 1
-
-interface ClassicForm {
-  readonly formId: number
-  readonly formDescription: string
-  /** Pictures for the light and the dark theme. */
-  readonly whiteImage: string
-  readonly blackImage: string
-}
-
-export interface FormGroup {
-  readonly catId: number
-  readonly formList: readonly ClassicForm[]
-}
 
 export const allClasses = 0
 export const formClasses = [
