@@ -55,6 +55,20 @@ test('a user signs in, changes accounts and leaves, and only whole and matching 
   await chart.close()
 })
 
+test('who signs in after another user without an account has none, and sees no order of the other', async () => {
+  const [user, { uid, token }] = users
+  const [account] = user.accounts
+  const chart = await ChartPage.open(browser, standin, { user, account })
+  await standin.control.order({ accountId: account.id, symbolId: gold, orderType: 0, ticket: 0.1 })
+  const orders = () => chart.page.evaluate(() => Object(window).chart_order_list.length as number)
+  await expect.poll(orders).toBeGreaterThan(0)
+
+  await chart.call('login', JSON.stringify({ uid, token }))
+  expect(await chart.store('main')).toMatchObject({ uid, token, acctId: '', bindId: '', orvToken: '', accountInfo: {} })
+  expect(await orders()).toBe(0)
+  await chart.close()
+})
+
 test('a symbol opens though the account changes meanwhile, and stays away once the host has left it', async () => {
   const [{ uid, token, accounts }] = users
   const [{ id, bindId, token: orvToken }] = accounts

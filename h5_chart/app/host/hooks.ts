@@ -122,6 +122,20 @@ export function installNativeHooks(): void {
     eventBus.emit('changeAccount')
   }
 
+  function endSession(): void {
+    // The user's last change belongs to the user: it goes out before the session ends.
+    chart.saveNow()
+    main.clearLoginInfo()
+    variety.subscribeTicks()
+    variety.stock.selected = 0
+    chart.chartSync = false
+    chart.getChartTempList()
+    replay.replayList = []
+    forgetAccount()
+    redrawChart()
+    eventBus.emit('logout')
+  }
+
   /** Leaves the open chart, and a replay before it: what waits to be saved is saved, what is under way is dropped. */
   function leaveChart(): void {
     replayController.value?.quitReplay()
@@ -145,6 +159,8 @@ export function installNativeHooks(): void {
       const user = recordIn<User>(json, ({ uid, token }) => isId(uid) && isText(token))
       logWithTime('登录', withoutTokens(user))
       if (Number(user.uid) === Number(main.uid) && user.token === main.token) return
+      // Another user may bring no account, and must not go on with the one before.
+      if (main.isLogin && Number(user.uid) !== Number(main.uid)) endSession()
       main.uid = user.uid
       main.token = user.token
       main.getUserInfo()
@@ -178,17 +194,7 @@ export function installNativeHooks(): void {
 
     logout(): void {
       logWithTime('退出')
-      // The user's last change belongs to the user: it goes out before the session ends.
-      chart.saveNow()
-      main.clearLoginInfo()
-      variety.subscribeTicks()
-      variety.stock.selected = 0
-      chart.chartSync = false
-      chart.getChartTempList()
-      replay.replayList = []
-      forgetAccount()
-      redrawChart()
-      eventBus.emit('logout')
+      endSession()
     },
 
     openChart(json: string): void {
