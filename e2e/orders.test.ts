@@ -165,12 +165,14 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   const field = (label: string) => page.locator('.sheet .number-input', { hasText: label }).last().locator('input')
   await field('Lots').fill('0,05')
   await field('Take Profit').fill('9000.12')
-  // A finger in a hurry.
+  // A finger in a hurry. The result covers the button at once, so nothing may have to load for it.
+  await page.route('**/*.js', (route) => route.abort())
   await submit.evaluate((button: HTMLElement) => {
     button.click()
     button.click()
   })
   await page.getByText('Execution succeeded').waitFor()
+  await page.unroute('**/*.js')
   expect(await account()).toMatchObject({ userHoldOrderList: [{ ticket: 0.05, takeProfit: 9000.12 }] })
 
   await page.getByRole('button', { name: 'View order' }).tap()

@@ -9,7 +9,13 @@ import { useReplayStore } from '../stores/replay'
 
 const isReplay = () => useReplayStore().isReplay
 
-eventBus.on('createdOrder', () => openSheet(() => import('./createdOrder.vue'), { isOfReplay: isReplay() }))
+/** The result comes along: it must cover the form's button before the second half of a double tap. */
+async function loadForm() {
+  const [form] = await Promise.all([import('./createdOrder.vue'), import('./tradeSuccess.vue')])
+  return form
+}
+
+eventBus.on('createdOrder', () => openSheet(loadForm, { isOfReplay: isReplay() }))
 eventBus.on('orderTypeChange', (form) => openSheet(() => import('./orderTypeSelect.vue'), form))
 eventBus.on('tradeSuccess', (order) => openSheet(() => import('./tradeSuccess.vue'), { order, isOfReplay: isReplay() }))
 eventBus.on('checkOrderList', () => {
