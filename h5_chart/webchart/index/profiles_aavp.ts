@@ -21,11 +21,13 @@ import {
   requestTimer,
   volumnDistributionData,
 } from '../state/volumeProfiles'
+import { calendarIntervals } from '../time/calendar'
 import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { paintRangeProfile, recordOf, rowLayoutOf, writeLegend } from './rangeProfiles'
+import { recordOf, rowLayoutOf, writeLegend } from './profileIndicators'
+import { paintRangeProfile } from './rangeProfiles'
 
 /** Where a profile begins, by `timeType`. */
 const timeTypeList: Readonly<Record<number, string>> = {
@@ -86,6 +88,7 @@ function timeOfExtreme(obj: DrawObj, panel: _PanelParam): number | undefined {
   const bars = barsOfPanel(panel).slice(0, length)
   if (!sizeOf || bars.length === 0) return undefined
   const found = bars.reduce((best, bar) => (sizeOf(bar) > sizeOf(best) ? bar : best))
+  // Where nobody counts volumes no bar has the most.
   return timeType === 12 && sizeOf(found) <= 0 ? undefined : found.t
 }
 
@@ -95,7 +98,7 @@ function rangeOf(obj: DrawObj, panel: _PanelParam): Range | undefined {
   if (!events || !newest) return undefined
   const { timeType } = optionsOf(obj)
   const endTime = panel.isReplay ? newest.te : Math.max(newest.te, events.lastTime)
-  if (timeType <= 6) return getVolumeTimeArr(panel.name, timeType, endTime)
+  if (timeType in calendarIntervals) return getVolumeTimeArr(panel.name, timeType, endTime)
   const event = timeType === 7 || timeType === 8 || timeType === 9 ? events[timeType] : undefined
   const startTime = event ? event.time || undefined : timeOfExtreme(obj, panel)
   return startTime === undefined ? undefined : { startTime, endTime, nextBeginTime: Number.POSITIVE_INFINITY }

@@ -18,7 +18,7 @@ import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { drawHorizontalsLine, handleStep } from './painters'
-import { refusedLegend } from './rangeProfiles'
+import { refusedLegend } from './profileIndicators'
 
 /** Seconds aren't summed up over days. */
 const checkDisabledPeriod = (obj: DrawObj, { period }: _PanelParam): boolean =>

@@ -11,12 +11,13 @@ import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { dropProfile, type RangeListProfile, rangeListOf } from '../state/volumeProfiles'
+import { yearCode } from '../time/calendar'
 import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { recordOf, rowLayoutOf } from './profileIndicators'
 import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './rangeLists'
-import { recordOf, rowLayoutOf } from './rangeProfiles'
 
 /** What a period is made of, by `periodType`. */
 const periodTypes: Readonly<Record<number, string>> = {
@@ -27,8 +28,6 @@ const periodTypes: Readonly<Record<number, string>> = {
   3: 'Week',
   4: 'Month',
 }
-/** Its code in `PeriodList`. */
-const year = 6
 
 interface PeriodicOptions {
   readonly periodType?: number | string
@@ -57,7 +56,7 @@ function keyOf(obj: DrawObj, panel: _PanelParam): string {
 function currentPeriods(obj: DrawObj, panel: _PanelParam, { counted }: RangeListProfile) {
   const bars = barsOfPanel(panel)
   if (bars.length === 0 || counted?.t !== bars[bars.length - 1].t) return undefined
-  const yearEnd = (time: number) => getStartOf(time, year, panel.name, true) + 1
+  const yearEnd = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
   return splitIntoPeriods(bars, optionsOf(obj).periodLength, counted.before, yearEnd)
 }
 
@@ -65,7 +64,7 @@ async function countBefore(obj: DrawObj, panel: _PanelParam, oldest: number): Pr
   const { periodType } = optionsOf(obj)
   const { type, n: periodNum } = getPeriodDate(panel.period)
   const answer = await page.getCountByYear?.({
-    startTime: Math.trunc(getStartOf(oldest, year, panel.name) / 1000),
+    startTime: Math.trunc(getStartOf(oldest, yearCode, panel.name) / 1000),
     endTime: Math.trunc(oldest / 1000),
     period: periodType === -2 ? type : periodType,
     periodNum,

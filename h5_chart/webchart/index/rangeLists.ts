@@ -21,7 +21,7 @@ import {
   volumnDistributionData,
 } from '../state/volumeProfiles'
 import { webChart_msgType } from '../vocabulary/enumerations'
-import { refusedLegend, writeLegend } from './rangeProfiles'
+import { refusedLegend, writeLegend } from './profileIndicators'
 
 interface ListOptions extends ProfileStyle {
   readonly volumnPoint: number

@@ -1,36 +1,22 @@
-/** What the profile indicators over one range of bars have in common: their rows, their picture, and the volume in the legend. */
+/** Paints the profile indicators over one range of bars: the visible ones, or those since an anchor. */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { calcPocHandle } from '../objects/valueArea'
 import { plotArea } from '../paint/geometry'
 import { barSpan } from '../profiles/barSpans'
 import { ProfileSheet, type ProfileStyle } from '../profiles/histogram'
-import { rowAt } from '../profiles/liveRows'
-import { indexDataMap, objSelAssistMap } from '../state/engine'
-import { webChart_GetObjByName } from '../state/lookups'
-import type { _PanelParam, DrawObj, TopLeftTextItem } from '../state/records'
-import { type RangeProfile, type RowLayout, rangeProfileOf } from '../state/volumeProfiles'
-import { page } from '../vocabulary/page'
+import { objSelAssistMap } from '../state/engine'
+import type { _PanelParam, DrawObj } from '../state/records'
+import type { RangeProfile } from '../state/volumeProfiles'
+import { rowLayoutOf } from './profileIndicators'
 
 interface RangeOptions extends ProfileStyle {
-  layout?: unknown
-  rowCount?: unknown
   volumnPoint: number
   /** Bars and lines reach over the whole panel. */
   spaceBetween: boolean
 }
 
 const optionsOf = ({ strandOption }: DrawObj) => strandOption as RangeOptions
-
-/** After an undo another record may have the indicator's name. A new one isn't listed yet when it first asks. */
-export const recordOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
-
-/** A saved chart may hold a text, or an emptied field. */
-export function rowLayoutOf(obj: DrawObj): RowLayout {
-  const { layout, rowCount } = optionsOf(obj)
-  const size = Number(rowCount)
-  return { setType: Number(layout) === 1 ? 1 : 0, setSize: size > 0 ? size : 24 }
-}
 
 interface Look {
   /** Up to the price axis, or to the end of the newest bar. */
@@ -86,28 +72,4 @@ export function paintRangeProfile(
   }
   sheet.paint(ctx)
   objSelAssistMap[obj.name] = { list: sheet.hits, begin: 0, end: 0 }
-}
-
-const refusalColor = '#ff0000'
-
-/** The legend of a profile that the chart can't show: the title, and the text of a catalog key that says why. */
-export const refusedLegend = (title: string, reason: string): TopLeftTextItem[] => [
-  { text: title, color: '' },
-  { text: page.t?.(reason) ?? '', color: refusalColor },
-]
-
-/** The title, and the volume of the row under the crosshair. */
-export function writeLegend(
-  obj: DrawObj,
-  title: string,
-  price: number | undefined,
-  profile: Partial<Pick<RangeProfile, 'price' | 'volume' | 'step'>> | undefined = rangeProfileOf(obj),
-): void {
-  const data = indexDataMap[obj.name]
-  if (!data) return
-  data._top_left_TextArr = [{ text: title, color: '' }]
-  const { price: rows, volume, step = 0 } = profile ?? {}
-  if (!rows || !volume || price === undefined) return
-  const size = volume[rowAt(rows, step, Number(price))] ?? 0
-  data._top_left_TextArr.push({ text: String(size), color: '', typeLabel: 'Volume' })
 }

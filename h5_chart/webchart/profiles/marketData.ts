@@ -5,6 +5,7 @@
 import { panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { type MarketProfile, marketProfileOf, type TpoRangeData, volumnDistributionData } from '../state/volumeProfiles'
+import { yearCode } from '../time/calendar'
 import { DAY, MINUTE } from '../time/lengths'
 import { parseTimeString, periodTypeList } from '../time/periodCodes'
 import { getLongXstandTradingTime5FutureWithVelmarsh } from '../time/tradingRanges'
@@ -87,7 +88,7 @@ export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _Pan
   const known = before?.key === key ? before : undefined
   if (!known) dropMarketProfile(obj)
   const answered = new Map(known?.tRdata.map((range) => [`${range.t}-${range.te}`, range]))
-  const firstYear = getStartOf(bars[bars.length - 1].t, 6, panel.name)
+  const firstYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
   const code = `${periodTypeList[period]}${periodLength}`
   const tRdata = getLongXstandTradingTime5FutureWithVelmarsh(firstYear, bars[0].te, panel, code)
     .map(([t, te]): TpoRangeData => answered.get(`${t}-${te}`) ?? { t, te })

@@ -15,6 +15,7 @@ export const calendarIntervals: Readonly<Record<number, CalendarInterval | undef
   5: 'quarter',
   6: 'year',
 }
+export const yearCode = 6
 
 interface IntervalSteps {
   /** The wall time at which the interval with this wall time begins. */
