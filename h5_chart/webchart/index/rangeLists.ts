@@ -18,6 +18,7 @@ import {
   type RangeListRequest,
   type RowLayout,
   rangeListOf,
+  type ValueArea,
   volumnDistributionData,
 } from '../state/volumeProfiles'
 import { webChart_msgType } from '../vocabulary/enumerations'
@@ -86,6 +87,18 @@ export function paintRangeList(
   objSelAssistMap[obj.name] = { list: sheet.hits, begin: 0, end: 0 }
 }
 
+/** By the shares of a range's rows: a list that is replaced when a volume changes. */
+const areas = new WeakMap<readonly number[], { readonly area: ValueArea | undefined; readonly volumnPoint: number }>()
+
+/** A range may have thousands of rows, and the area is wanted in every frame: it is worked out once. */
+function areaOf(volume: readonly number[], shares: readonly number[], volumnPoint: number): ValueArea | undefined {
+  const known = areas.get(shares)
+  if (known?.volumnPoint === volumnPoint) return known.area
+  const area = calcPocHandle({ volume }, volumnPoint)
+  areas.set(shares, { area, volumnPoint })
+  return area
+}
+
 function addRange(sheet: ProfileSheet, panel: _PanelParam, obj: DrawObj, range: ProfileRangeItem, look: Look): void {
   const { price, volume, volumeRate, priceOffset = 0, low = 0 } = range
   if (!price?.length || !volumeRate || !volume?.some((size) => size > 0)) return
@@ -101,7 +114,7 @@ function addRange(sheet: ProfileSheet, panel: _PanelParam, obj: DrawObj, range: 
       price,
       volume,
       volumeRate,
-      area: calcPocHandle({ volume }, options.volumnPoint),
+      area: areaOf(volume, volumeRate, options.volumnPoint),
       rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[0] + priceOffset, panel),
       left,
       right: left + width,

@@ -105,7 +105,7 @@ export function zonesReachingOn(
   /** Where the bars since have traded, without overlaps. */
   let traded: Stretch[] = []
   const isTraded = (from: number, to = from) => traded.some(({ low, high }) => low < from && high > to)
-  for (let index = oldestInView + 1; index < points.length && !isTraded(visible.low, visible.high); index++) {
+  for (let index = oldestInView + 1; index < points.length; index++) {
     const { l, h } = bars[index]
     // Each row has an edge between the low and the high of its bar.
     if (isTraded(l, h)) continue
@@ -120,6 +120,7 @@ export function zonesReachingOn(
       low: Math.min(l, ...joined.map(({ low }) => low)),
       high: Math.max(h, ...joined.map(({ high }) => high)),
     })
+    if (isTraded(visible.low, visible.high)) break
   }
   return found
 }

@@ -13,13 +13,12 @@ import { drawBoards, type SummedBar } from './footprintBoards'
 import { type FootprintPlaces, footprintCells, footprintPlaces } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
 import { imbalancesOf, zoneEnd, zonesReachingOn } from './footprintImbalances'
-import { getFontSize, transFormNum } from './volumeTexts'
+import { getFontSize, largestFont, transFormNum } from './volumeTexts'
 
 type Context = CanvasRenderingContext2D
 
 /** In px. Smaller figures can't be read: then none is written. */
 const smallestFont = 8
-const largestFont = 79
 const labelMargin = 2
 /** Slots at least so wide, in px, have room for the marks of the value area, and for their names. */
 const markedSlot = 11
@@ -97,8 +96,8 @@ class FootprintPicture {
   private labelOf(value: number, height: number): string {
     if (this.fontSize < smallestFont) return ''
     const text = (value < 0 ? '-' : '') + transFormNum(Math.abs(value), true, { digits: this.digits })
-    const look = { paddingSize: labelMargin, minFontSize: smallestFont }
-    this.fontSize = Math.min(this.fontSize, getFontSize(this.places.columnWidth, height, look, text))
+    const limits = { paddingSize: labelMargin, minFontSize: smallestFont, maxFontSize: this.fontSize }
+    this.fontSize = getFontSize(this.places.columnWidth, height, limits, text)
     return text
   }
 

@@ -11,7 +11,7 @@ import { setContext, setLineStyle } from '../paint/lineStyle'
 import { canvasFillText, type TextStyle } from '../paint/textBox'
 import type { _PanelParam } from '../state/records'
 import type { ValueArea, VolumeRows } from '../state/volumeProfiles'
-import { getFontSize, labelBox, largeVolume, transFormNum } from './volumeTexts'
+import { getFontSize, labelBox, largestFont, largeVolume, transFormNum } from './volumeTexts'
 
 type Context = CanvasRenderingContext2D
 
@@ -180,12 +180,12 @@ export class ProfileSheet {
     const { backgroundColor, foregroundColor } = this.panel._themeOption
     const isLost = fontColor === darkInk && getFontColorByBgColor(backgroundColor) === '#fff'
     const color = isLost ? foregroundColor : fontColor
-    let fontSize = Number.POSITIVE_INFINITY
+    const longest = style.width * 0.01 * baseWidth
+    let fontSize = largestFont
     const rows = price.flatMap((bound, i) => {
       if (!volume[i] && emptyRows !== 'labels') return []
       const text = transFormNum(volume[i] ?? 0, isLarge)
-      const fitting = getFontSize(style.width * 0.01 * baseWidth, rowHeight - 1, { paddingSize }, text)
-      fontSize = Math.min(fontSize, fitting)
+      fontSize = getFontSize(longest, rowHeight - 1, { paddingSize, maxFontSize: fontSize }, text)
       return { bound, text, fontSize }
     })
     for (const row of rows) {

@@ -75,7 +75,8 @@ export function transFormNum(num: number, isLarge: boolean, { digits = 2, bigDig
   return unit ? (num / unit[0]).toFixed(bigDigits) + unit[1] : String(num)
 }
 
-const largestFont = 79
+/** In px. */
+export const largestFont = 79
 
 /** Asking a canvas for the size of a text takes long, and a profile writes the same ones in every frame. */
 const sizes = new Map<string, ReturnType<typeof getFontSize2>>()
@@ -94,16 +95,21 @@ export function labelBox(text: string, { fontSize, lineSpace, paddingSize }: Tex
   return size
 }
 
+interface FontLimits extends Pick<TextStyle, 'paddingSize'> {
+  readonly minFontSize?: number
+  readonly maxFontSize?: number
+}
+
 /** The largest whole font size at which a text fits into a box; one less than the smallest when none does. */
 export function getFontSize(
   width: number,
   height: number,
-  { paddingSize = 0, minFontSize = 12 }: Pick<TextStyle, 'paddingSize'> & { readonly minFontSize?: number },
+  { paddingSize = 0, minFontSize = 12, maxFontSize = largestFont }: FontLimits,
   value: string,
 ): number {
-  let [fits, tooLarge] = [minFontSize - 1, largestFont + 1]
-  while (tooLarge - fits > 1) {
-    const fontSize = (fits + tooLarge) >> 1
+  let [fits, tooLarge] = [minFontSize - 1, maxFontSize + 1]
+  // Of texts that share a size most fit at that of those before them: it is tried first.
+  for (let fontSize = maxFontSize; tooLarge - fits > 1; fontSize = (fits + tooLarge) >> 1) {
     const box = labelBox(value, { fontSize, lineSpace: Math.round(0.4 * fontSize), paddingSize })
     if (box.clientWidth > width || box.clientHeight > height) tooLarge = fontSize
     else fits = fontSize
