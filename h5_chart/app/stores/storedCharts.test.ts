@@ -26,6 +26,8 @@ test('on a full device every stored chart stays, and a change goes in that has r
     ['a', grown.source.length],
     ['b', b.source.length],
   ])
+  expect(await storeCharts([chart('a', 6 * million), c]), 'b was deleted').toBe(false)
+  expect(stored()).toEqual([['a', grown.source.length]])
 })
 
 test('a hundred full charts find room; an older version of the page knows the newest and harms none', async () => {

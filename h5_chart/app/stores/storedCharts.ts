@@ -86,9 +86,14 @@ function storeNear(list: readonly SyncRecord[]): readonly SyncRecord[] {
   if (write(all)) return all
   // What is stored stays, and the newest goes in as long as there is room for it.
   const stored = new Map(readStoredCharts().map((record) => [record.name, record]))
+  const storedOf = (charts: readonly SyncRecord[]) => charts.flatMap(({ name }) => stored.get(name) ?? [])
   const [newest, ...others] = list
-  const some = [newest, ...others.flatMap(({ name }) => stored.get(name) ?? [])]
-  return write(some) ? some : []
+  const some = [newest, ...storedOf(others)]
+  if (write(some)) return some
+  // A chart that was deleted leaves all the same: else it would be back with the next start.
+  const left = storedOf(list)
+  if (left.length < stored.size) write(left)
+  return []
 }
 
 function olderIn(list: readonly SyncRecord[]): readonly SyncRecord[] {
