@@ -53,7 +53,9 @@ export function drawTimeInXAxis(
   const { x_axis } = panelParam
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
   const { right } = plotArea(panelParam)
-  if (!x_axis.visibility || !mainPanel || x < 0 || x > right) return
+  // Until the bars of its time are there, a saved drawing has no x.
+  const isInSight = x >= 0 && x <= right
+  if (!x_axis.visibility || !mainPanel || !isInSight) return
   const slot = webChart_getTimeStampByXInPanel(x, panelParam)
   const text = axisX_time_text_format({
     time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,

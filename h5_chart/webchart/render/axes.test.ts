@@ -3,6 +3,7 @@ import { createNewDrawingObj } from '../objects/drawObj'
 import {
   _drawObjArray,
   engine,
+  panelPointsMap,
   webChart_OperateHabit,
   _webchart_panel_maxYaxis_width as widestAxis,
 } from '../state/engine'
@@ -119,5 +120,12 @@ describe('the time axis', () => {
     addDrawing(T.VERTICAL_LINE, { points: [{ x: 0, y: 0, t: newest, yPrice: 100 }] })
     expect(times(main)).toEqual([])
     expect(times(sub).at(-1)).toBe('Jan 10, 2024 12:00')
+  })
+
+  test('has no tag of a saved line before the bars of its time are there', () => {
+    addDrawing(T.VERTICAL_LINE, { points: [{ x: 0, y: 0, t: newest, yPrice: 100 }] })
+    panelPointsMap.main.splice(0, 299)
+    main.x_stand_array = []
+    expect(textsOn(main).filter((text) => text.includes('Invalid'))).toEqual([])
   })
 })
