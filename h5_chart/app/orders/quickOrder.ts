@@ -8,7 +8,7 @@ import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
-import { ReplayState, useReplayStore } from '../stores/replay'
+import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
 import { unitsOf } from './volumes'
@@ -21,11 +21,10 @@ const outcome = { placed: 0, refused: 1 }
 /** Whether an order may go out now. Else the trader is told, or the host asks who he is. */
 function mayTrade(): boolean {
   const main = useMainStore()
-  const { isReplay, replayState } = useReplayStore()
+  const { isReplay, isUnderWay } = useReplayStore()
   if (isReplay) {
-    const hasBegun = replayState === ReplayState.PLAYING || replayState === ReplayState.PAUSE
-    if (!hasBegun) showToast({ type: 'fail', message: t('chart.tradeErrorByState') })
-    return hasBegun
+    if (!isUnderWay) showToast({ type: 'fail', message: t('chart.tradeErrorByState') })
+    return isUnderWay
   }
   const isKnown = isIOS || !main.isLiveAccount || main.userInfo.realNameAuth === true
   if (!isKnown) callNative('authentication')

@@ -91,8 +91,6 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
   const orders = useOrderStore()
   const replay = useReplayStore()
 
-  const isUnderWay = () => replay.replayState === ReplayState.PLAYING || replay.replayState === ReplayState.PAUSE
-
   function archiveOf(id: number | string): ReplayArchive | undefined {
     const newest = player.newestBar()
     const record = chart.currentRecord()
@@ -119,7 +117,7 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
   }
 
   async function save(): Promise<void> {
-    if (!isUnderWay()) {
+    if (!replay.isUnderWay) {
       showToast(t('chart.saveAfterStart'))
       return
     }
@@ -145,7 +143,7 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
 
   /** False when the trader would rather go on with the replay that is under way. */
   async function mayStop({ stock, period, schedule }: ReplaySummary): Promise<boolean> {
-    if (!isUnderWay()) return true
+    if (!replay.isUnderWay) return true
     const x = `${stock.uniqueCode}, ${period.name} (${schedule}%)`
     try {
       await confirmDialog(t('chart.tips'), htmlText('chart.loadSaveTips', { x }))

@@ -326,7 +326,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
 
   /** Shows the rest at once, and finishes. */
   function stopReplay(): void {
-    if (replay.replayState !== ReplayState.PLAYING && replay.replayState !== ReplayState.PAUSE) return
+    if (!replay.isUnderWay) return
     training.held = undefined
     finish()
     load(Number(replay.endTime))

@@ -96,6 +96,8 @@ export const useReplayStore = defineStore('replay', {
 
   getters: {
     isReplay: (state) => state.replayMode !== ReplayMode.NONE,
+    /** It has begun and isn't over: the account trades, and there is something to save or to lose. */
+    isUnderWay: ({ replayState }) => replayState === ReplayState.PLAYING || replayState === ReplayState.PAUSE,
   },
 
   actions: {
