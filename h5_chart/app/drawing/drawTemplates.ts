@@ -3,6 +3,7 @@ import { showToast } from 'vant/es/toast'
 import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
 import { type DrawObj, webChart_DrawToolOptions } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { messageOf } from '../format/errors'
 import { confirmDialog } from '../host/dialogs'
 import { htmlText, t } from '../locales/translator'
 import { quotesApi } from '../net/quotesApi'
@@ -22,7 +23,6 @@ const closeLanguages: readonly string[] = ['cn', 'tw', 'jp', 'ko']
 
 /** By tool; a tool without a list hasn't been asked for. They outlive the selection. */
 const lists = reactive<Record<number, DrawTemplate[]>>({})
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** The first free number behind the tool's name. */
 export function freeTemplateName(prefix: string, names: readonly string[]): string {

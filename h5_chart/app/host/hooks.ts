@@ -2,7 +2,6 @@
  * What the host app calls on the page: global functions that take one JSON text, or nothing. The host owns login, account
  * binding and navigation; the page learns of them here.
  */
-
 import { nextTick } from 'vue'
 import { logWithTime } from '../../env'
 import {

@@ -2,6 +2,7 @@
 import { ref } from 'vue'
 import { isIOS } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { messageOf } from '../format/errors'
 import { toPlainNumberText } from '../format/numbers'
 import { callNative } from '../host/bridge'
 import { showToast } from '../host/kit'
@@ -47,7 +48,7 @@ export async function sendQuickOrder(orderType: number, lots: string): Promise<v
     callNative('addOrderItem', { state: outcome.placed, data })
   } catch (error) {
     // An error's message isn't among the fields that travel as JSON.
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
   } finally {
     isSending.value = false

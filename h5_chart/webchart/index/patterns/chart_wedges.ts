@@ -13,6 +13,7 @@ interface Limits extends Readonly<Record<string, number>> {
   readonly distancesThreshold: number
 }
 
+/** Whoever reads the patterns that were found gets `minSlope`, too; no rule asks for it. */
 const quality: readonly Limits[] = [
   { slopeDifference: 0.8, distancesThreshold: 0.1, minSlope: 0.05 },
   { slopeDifference: 0.7, distancesThreshold: 0.05, minSlope: 0.1 },
