@@ -103,12 +103,14 @@ test('a drawing stands at the bars and prices that were tapped', () => {
 })
 
 test.each([
-  ['a trend line', T.SLASH, 0],
-  ['a polyline', T.POLYLINE, 0],
-  ['a trend line that the magnet brings back to the same price', T.SLASH, 30],
-])('%s takes a double tap for one tap', (_name, type, dy) => {
+  ['a trend line', T.SLASH, 0, 0],
+  ['a polyline', T.POLYLINE, 0, 0],
+  ['a trend line that the magnet brings back to the same price', T.SLASH, 30, 0],
+  ['a trend line between two bars', T.SLASH, 0, 0.4],
+])('%s takes a double tap for one tap', (_name, type, dy, fromCentre) => {
   if (dy > 0) main.magnet_type = magnetType.STRONG
-  const [x, high] = placeOf(20, makeBars(100)[20].h)
+  const [centre, high] = placeOf(20, makeBars(100)[20].h)
+  const x = centre + fromCentre * main.wItem
   webChart_SetCurrentToolType(type)
   tap(x, high)
   tap(x + 3, high - dy)

@@ -85,13 +85,14 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   const last = points.pop()
   followChart(points, panel)
   // The second half of a double tap would finish a drawing that has no extent: nobody could see it.
-  if (last && points.length === 1 && isSamePlace(points[0], point)) {
+  if (last && points.length === 1 && isTappedAgain(points[0], point, { x, y })) {
     points.push(last)
     return
   }
   const placed = { ...point, ing: 1 }
   points.push(placed)
   rememberTap(placed, panel)
+  fingerOffsets.set(placed, { x: x - point.x, y: y - point.y })
 
   const needed = getDrawObjTotalPointNum(drawing.type)
   if (isClosed(drawing)) {
@@ -112,6 +113,15 @@ function isClosed(drawing: DrawObj): boolean {
 }
 
 const isSamePlace = (a: Point, b: Point): boolean => Math.abs(a.x - b.x) <= tapReach && Math.abs(a.y - b.y) <= tapReach
+
+/** How far the finger stood from the bar and the price that its point went to. */
+const fingerOffsets = new WeakMap<DrawPoint, Point>()
+
+/** A second tap near the first may go to the next bar, and one farther away to the same price: neither makes a line. */
+function isTappedAgain(first: DrawPoint, point: Point, finger: Point): boolean {
+  const { x, y } = fingerOffsets.get(first) ?? { x: 0, y: 0 }
+  return isSamePlace(first, point) || isSamePlace({ x: first.x + x, y: first.y + y }, finger)
+}
 
 /** The finger moves while a drawing is made: a brush stroke grows, any other drawing takes its last point along. */
 export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
