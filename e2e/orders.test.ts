@@ -197,6 +197,14 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
     .poll(account)
     .toMatchObject({ userHoldOrderList: [{ ticket: 0.03 }], userHistoryOrderList: [{ ticket: 0.02 }] })
 
+  // A finger that bounces on the quick bar, where the answer is there at once.
+  await page.locator('.quick-trade .buy button').evaluate(async (button: HTMLElement) => {
+    button.click()
+    await new Promise((done) => setTimeout(done, 50))
+    button.click()
+  })
+  expect((await account()).userHoldOrderList).toHaveLength(2)
+
   // The host opens another symbol: the replay ends, and its sheets go with it.
   await chart.openSymbol('5601')
   await page.locator('.sheet').first().waitFor({ state: 'detached' })

@@ -17,6 +17,9 @@ import { unitsOf } from './volumes'
 /** Of the page, not of the bar: that may go and come back while an answer is on its way. */
 export const isSending = ref(false)
 
+/** ms in which a second tap is the same finger that bounced: nobody has seen yet what became of the first. */
+const bounceTime = 300
+
 const outcome = { placed: 0, refused: 1 }
 
 /** Whether an order may go out now. Else the trader is told, or the host asks who he is. */
@@ -36,6 +39,7 @@ export async function sendQuickOrder(orderType: number, lots: string): Promise<v
   if (isSending.value || !mayTrade()) return
   const symbol = useVarietyStore().currentStock
   isSending.value = true
+  const settled = new Promise((done) => setTimeout(done, bounceTime))
   eventBus.emit('hasCreateOrder')
   try {
     const data = await useOrderStore().createdOrder({
@@ -51,6 +55,7 @@ export async function sendQuickOrder(orderType: number, lots: string): Promise<v
     const message = messageOf(error)
     callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
   } finally {
+    await settled
     isSending.value = false
   }
 }
