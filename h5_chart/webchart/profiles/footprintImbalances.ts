@@ -104,11 +104,13 @@ export function zonesReachingOn(
   const found: PlacedZone[] = []
   /** Where the bars since have traded, without overlaps. */
   let traded: Stretch[] = []
+  /** The one that grew last. It holds most of the next bars: thousands are passed over in every frame. */
+  let recent: Stretch = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
   const isTraded = (from: number, to = from) => traded.some(({ low, high }) => low < from && high > to)
   for (let index = oldestInView + 1; index < points.length; index++) {
     const { l, h } = bars[index]
     // Each row has an edge between the low and the high of its bar.
-    if (isTraded(l, h)) continue
+    if ((recent.low < l && recent.high > h) || isTraded(l, h)) continue
     const { priceRange: edges = [] } = points[index]
     const isInSight = h >= visible.low && l <= visible.high
     for (const zone of (isInSight && imbalancesOf(points[index], rule)?.zones) || []) {
@@ -116,10 +118,11 @@ export function zonesReachingOn(
     }
     const joined = traded.filter(({ low, high }) => low < h && high > l)
     traded = traded.filter((stretch) => !joined.includes(stretch))
-    traded.push({
+    recent = {
       low: Math.min(l, ...joined.map(({ low }) => low)),
       high: Math.max(h, ...joined.map(({ high }) => high)),
-    })
+    }
+    traded.push(recent)
     if (isTraded(visible.low, visible.high)) break
   }
   return found
