@@ -12,7 +12,7 @@ import { useVarietyStore } from '../stores/variety'
 import { completeArchive, moveToPanel, useArchive } from './archive'
 import type { Player } from './player'
 import type { ReplayArchive } from './records'
-import { depositRow } from './review'
+import { depositRow } from './registration'
 
 const bars = makeBars(30)
 const name = 'replay'

@@ -27,7 +27,7 @@ import { DeleteKind } from '../tables/chartSettings'
 import { type HistoryEntry, OrderStatus, type ReplayOrder } from '../trading/records'
 import type { Player } from './player'
 import type { FinishedReview, ReplayArchive } from './records'
-import { reviewSetting } from './review'
+import { reviewSetting } from './registration'
 
 interface Replayer {
   readonly player: Pick<Player, 'training' | 'reset' | 'load' | 'newestBar'>

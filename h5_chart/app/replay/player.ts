@@ -28,7 +28,7 @@ import { useVarietyStore } from '../stores/variety'
 import { comparePeriodNames } from '../tables/periods'
 import { replaySpreadPrice } from '../trading/valuation'
 import { BarQueue } from './barQueue'
-import { depositRow, reviewSetting } from './review'
+import { depositRow, reviewSetting } from './registration'
 import { barSoFar, progressAt } from './times'
 
 export const usualSpeed = 1000

@@ -24,7 +24,7 @@ interface OrderWishes {
   overTrade?: number
 }
 
-/** A new order as the screens send it, to the trading service as well; fields that only the service reads may come along. */
+/** A new order as the screens send it, to the simulated account or to the trading service. */
 export interface OrderRequest extends OrderWishes {
   orderType: number
   price: number | string
@@ -32,7 +32,10 @@ export interface OrderRequest extends OrderWishes {
   ticketAmount: number
   digits?: number
   slippage?: number | string
-  [field: string]: unknown
+  /** Read by the trading service alone: the side, the lots, and the kind of an order from the quick-trade bar. */
+  direction?: number
+  count?: number
+  operation?: number
 }
 
 export interface EditRequest extends OrderWishes {

@@ -1,9 +1,10 @@
-/** What the review service is told of a training, and the first row of its account. Pure. */
+/** How a training is registered with the review service before it plays, and the first row of its account. Pure. */
 import type { Period, Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import { OrderStatus, type ReplayAccountSetting, type ReplayDeposit } from '../trading/records'
 
-interface Training {
+/** As the replay store has it. */
+interface ModeAndRange {
   readonly replayMode: number
   readonly startTime: number | ''
   readonly endTime: number | ''
@@ -12,7 +13,7 @@ interface Training {
 /** Registers a training, a new one or one that goes on from an archive. */
 export const reviewSetting = (
   account: Readonly<ReplayAccountSetting>,
-  { replayMode, startTime, endTime }: Training,
+  { replayMode, startTime, endTime }: ModeAndRange,
   { symbolId }: Readonly<Stock>,
   { millisecond }: Readonly<Period>,
 ) => ({
