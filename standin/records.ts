@@ -41,7 +41,7 @@ export interface Replay {
 /** A training in the past. */
 export interface Review {
   readonly id: number
-  readonly setting: Readonly<{
+  setting: Readonly<{
     symbolId: string
     reviewMode: number
     startTime: number

@@ -57,9 +57,9 @@ export function reviewsOfNewUser(nextId: () => number, { now }: Clock): Review[]
   const symbol = symbolOf('5625')
   return Array.from({ length: historyLength }, (_, i) => {
     const createdTime = now() - (historyLength - i) * 3 * day
-    const startTime = createdTime - (150 + 10 * i) * day
+    const endTime = createdTime - (60 + 9 * i) * day
     const trades = Array.from({ length: i % 4 }, (_, k) => {
-      const openTime = startTime + (7 * k + i) * day
+      const openTime = endTime - 7 * k * day - 36 * hour
       const order = openOrder(10_001 + k, 0, { symbol, orderType: (i + k) % 2, ticket: 0.1 }, openTime)
       closeOrder(order, openTime + 30 * hour)
       const { realOpenPrice: openPrice, realClosePrice: closePrice, totalProfit: profit } = order
@@ -69,8 +69,8 @@ export function reviewsOfNewUser(nextId: () => number, { now }: Clock): Review[]
     const setting = {
       symbolId: symbol.id,
       reviewMode: i % 6 === 5 ? exam : 1,
-      startTime,
-      endTime: startTime + 91 * day,
+      startTime: endTime - 91 * day,
+      endTime,
       initFund: 100_000,
       profitLossCurrency: 'USD',
       commissionsCurrency: 'USD',
@@ -232,6 +232,8 @@ export const reviewCalls: Calls = {
     const { reviewId, reviewEndTime } = read(call.body, { reviewEndTime: number, duration: number, reviewId: number })
     const review = reviewOf(call, reviewId)
     review.finishTime ??= call.clock.now()
+    // The trader may have stopped early. The history then opens where the trades are.
+    review.setting = { ...review.setting, endTime: reviewEndTime }
     await call.store.save()
     const { transactions: numberOfTransactions, lots: numberOfLotsTraded, ...result } = resultOf(review)
     const times = { reviewStartTime: review.setting.startTime, reviewEndTime }

@@ -25,7 +25,7 @@ export const tradeApi = {
   getReviewResult: (request: Params) => client.ask<ReviewResult>('/review/finish', request),
   addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
   getInfoList: (params: Params) =>
-    client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params),
+    client.get<{ pageDatas: ReviewEntry[] | null; totalCount: number }>('/review/getInfoList', params),
   getRanking: (params: Params, signal?: AbortSignal) =>
     client.get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal),
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>

@@ -72,6 +72,8 @@ test('each tick shows one bar, after the account has its price; at the end every
   })
   vi.spyOn(useOrderStore(), 'closeOrDelectAll').mockImplementation(async () => {
     calls.push(`close all in state ${replay.replayState}`)
+    // After a stop the rest of the bars may be there before the orders are known to be closed.
+    replay.updateCurrentPrice({ ...replay.currentPrice, endTime: noon + 9 * hour })
     return { succCount: 0 }
   })
   const finished = vi.fn(() => calls.push('finished'))

@@ -309,10 +309,11 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     stopTimers()
     queue.clear()
     Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
+    // Where the orders are closed. The rest of the bars may be on the chart before the service has confirmed that.
+    const { sell, startTime, endTime } = replay.currentPrice
     await orders.closeOrDelectAll({ type: 'closeAll' })
     if (own !== training) return
     delete_all_order_list(true)
-    const { sell, startTime, endTime } = replay.currentPrice
     eventBus.emit('replay_finish', {
       duration: replay.duration,
       startTime: Number(replay.startTime),

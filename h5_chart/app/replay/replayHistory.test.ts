@@ -31,19 +31,21 @@ const reviews = Array.from({ length: 45 }, (_, i): ReviewEntry => {
 })
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
+const names = () => all('.sheet-body .words > bdi').map(({ textContent }) => textContent)
 const entries = () => all('.sheet-body [aria-label="Delete"]')
 const tip = () => document.querySelector('figure dl')?.textContent ?? ''
 
 let unmount = () => {}
-beforeEach(async () => {
-  setActivePinia(createPinia())
-  useReplayStore().replayMode = ReplayMode.DRILL
-  vi.spyOn(tradeApi, 'getInfoList').mockResolvedValue({ pageDatas: reviews, totalCount: reviews.length })
+function show(pageDatas: ReviewEntry[] | null): void {
+  vi.spyOn(tradeApi, 'getInfoList').mockResolvedValue({ pageDatas, totalCount: pageDatas?.length ?? 0 })
   vi.spyOn(tradeApi, 'delReplayHistory').mockResolvedValue()
   const app = createApp(() => h(replayHistory, { show: true })).directive('hScroll', hScroll)
   app.mount(document.createElement('div'))
   unmount = () => app.unmount()
-  await expect.poll(() => entries().length).toBe(20)
+}
+beforeEach(() => {
+  setActivePinia(createPinia())
+  useReplayStore().replayMode = ReplayMode.DRILL
 })
 afterEach(() => {
   unmount()
@@ -52,19 +54,25 @@ afterEach(() => {
 })
 
 test('the list grows as it is scrolled, and loses what is deleted without a new load', async () => {
+  show(reviews)
+  await expect.poll(() => entries().length).toBe(20)
   const scrollDown = () => document.querySelector('.sheet-body')?.scrollTo({ top: 1e6 })
   scrollDown()
   await expect.poll(() => entries().length).toBe(40)
   entries()[0].click()
   await vi.waitFor(() => document.querySelector<HTMLElement>('.van-dialog__confirm')!.click())
-  await expect.poll(() => entries().length).toBe(39)
+  await expect.poll(() => names()[0]).toContain('Symbol 1,')
+  // Another one moves up, so that the list never becomes too short to scroll.
+  expect(names()[39]).toContain('Symbol 40,')
   scrollDown()
   await expect.poll(() => entries().length).toBe(44)
-  expect(all('.sheet-body bdi').filter(({ textContent }) => textContent?.startsWith('Symbol 40'))).toHaveLength(1)
+  expect(new Set(names()).size).toBe(44)
   expect(tradeApi.getInfoList).toHaveBeenCalledOnce()
 })
 
 test('the chart shows the last five replays with trades; a swipe brings the first, and a tap tells of one', async () => {
+  show(reviews)
+  await expect.poll(() => entries().length).toBe(20)
   const canvas = document.querySelector('canvas')!
   await expect.poll(() => canvas.width).toBe(Math.round(canvas.clientWidth * devicePixelRatio))
   const { left, top, width } = canvas.getBoundingClientRect()
@@ -87,4 +95,9 @@ test('the chart shows the last five replays with trades; a swipe brings the firs
   await expect.poll(tip).toContain('Symbol 42')
   document.querySelector<HTMLElement>('.sheet-body .row')!.click()
   await expect.poll(tip).toBe('')
+})
+
+test('a trader without replays is told so, also when the service answers with nothing in place of a list', async () => {
+  show(null)
+  await expect.poll(() => document.querySelector('.sheet-body')?.textContent).toContain('No data')
 })

@@ -2,10 +2,8 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import { ApiError } from '../net/client'
 
-interface Page<Item> {
-  readonly pageDatas: readonly Item[]
-  readonly totalCount: number
-}
+/** Where there is nothing, some services answer with nothing. */
+type Page<Item> = { readonly pageDatas: readonly Item[] | null; readonly totalCount: number } | null
 
 /** The service says with them that there are no more pages. */
 const endCodes = ['BA00D01', 'BA00D05']
@@ -30,11 +28,12 @@ export function usePagedList<Item>(ask: (pageIndex: number, signal: AbortSignal)
     current = request
     Object.assign(list, { isLoading: true, hasFailed: false })
     try {
-      const { pageDatas, totalCount } = await ask(next, request.signal)
+      const page = await ask(next, request.signal)
       if (current !== request) return
       next += 1
-      list.items = [...list.items, ...pageDatas]
-      list.isFinished = pageDatas.length === 0 || list.items.length >= totalCount
+      const items = page?.pageDatas ?? []
+      list.items = [...list.items, ...items]
+      list.isFinished = !page || items.length === 0 || list.items.length >= page.totalCount
     } catch (error) {
       if (current !== request) return
       list.isFinished = error instanceof ApiError && endCodes.includes(error.code)

@@ -33,9 +33,10 @@ const barWidth = 12
 /** Both axes have so many, so that they share their grid. */
 const rows = 4
 
-/** The value axis: it begins at a whole step, and its rows hold zero and all values. */
+/** The value axis: it begins at a whole step, and its rows hold zero and all values. One that is missing has no bar. */
 export function valueAxis(values: readonly number[]): { readonly from: number; readonly step: number } {
-  const [low, high] = [Math.min(0, ...values), Math.max(0, ...values)]
+  const known = values.filter((value) => !Number.isNaN(Number(value)))
+  const [low, high] = [Math.min(0, ...known), Math.max(0, ...known)]
   const power = 10 ** Math.floor(Math.log10((high - low) / rows || 1))
   const steps = [1, 2, 2.5, 5, 10, 20].map((factor) => {
     const step = factor * power

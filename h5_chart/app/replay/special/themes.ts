@@ -2,10 +2,20 @@
 import { eventBus } from '../../eventBus'
 import { useChartStore } from '../../stores/chart'
 import type { Period } from '../../tables/periods'
-import type { ReplayTimes } from '../records'
+import type { EventCategory, ReplayTimes } from '../records'
 
 /** The category of the events that the user has marked. */
 export const favourites = 1
+
+/** They come as JSON beside the events, which are worth showing without them, too. */
+export function categoriesIn(attached?: string | null): readonly EventCategory[] {
+  try {
+    const categories: unknown = JSON.parse(attached || '[]')
+    return Array.isArray(categories) ? categories : []
+  } catch {
+    return []
+  }
+}
 
 export const allClasses = 0
 export const formClasses = [
