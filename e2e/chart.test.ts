@@ -121,7 +121,8 @@ test('on a weekend nothing is missing after a cut, and the service is asked once
     if (request.url().includes('postOrvKline')) requests += 1
   })
   standin.control.cut({ socket: 'tick' })
-  await chart.page.waitForTimeout(5000)
+  await expect.poll(() => requests, { timeout: 20_000 }).toBe(1)
+  await chart.page.waitForTimeout(3000)
   expect(requests).toBe(1)
 })
 
@@ -204,11 +205,15 @@ test('a saved chart comes back in full screen, and follows what another device d
   // A chart is kept from its first drawing on.
   await chart.call('webChart_SetCurrentToolType', 6)
   await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
+  const isStored = chart.page.waitForResponse((answer) => {
+    const sent = answer.url().includes('postUserSyncLine') && answer.request().postData()
+    return typeof sent === 'string' && sent.includes('M15')
+  })
   await chart.choosePeriod('M15')
   await chart.isLoaded()
   const charts = () => chart.savedCharts()
   await expect.poll(charts, { timeout: 5000 }).toMatchObject([{ period: 'M15', symbolId: gold }])
-  await chart.page.waitForTimeout(1500)
+  await isStored
   await chart.close()
 
   chart = await ChartPage.open(browser, standin, visit)

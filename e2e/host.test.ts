@@ -77,9 +77,12 @@ test('a symbol opens though the account changes meanwhile, and stays away once t
   await chart.call('login', JSON.stringify({ uid, token, acctId: String(id), bindId, orvToken }))
   await chart.hasBars(500)
 
+  const asked = chart.page.waitForRequest(/trade\/symbol/)
   await chart.openSymbol('562512062912135168')
+  const request = await asked
   await chart.call('exitChart')
-  await chart.page.waitForTimeout(1200)
+  await request.response()
+  await chart.page.waitForTimeout(200)
   expect(await chart.store('variety')).toMatchObject({ stock: {} })
   expect(Object.keys((await chart.store<{ stock: object }>('variety')).stock)).toEqual([])
   expect(await chart.bars()).toEqual([])
@@ -171,13 +174,13 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
   await chart.hasBars(500)
   standin.control.delay({ ms: 3000, path: 'postUserSyncLine', times: 1 })
+  const older = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.call('webChartRecordNewOperation')
-  await chart.page.waitForRequest(/postUserSyncLine/)
+  await older
+  const newer = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.choosePeriod('H4')
-  const answered = chart.page.waitForResponse(/postUserSyncLine/, { timeout: 10_000 })
-  await chart.page.waitForRequest(/postUserSyncLine/)
-  await answered
-  await chart.page.waitForTimeout(3000)
+  for (const request of [await newer, await older]) await request.response()
+  await chart.page.waitForTimeout(200)
   expect((await chart.savedCharts())[0]).toMatchObject({ period: 'H4' })
 
   await chart.choosePeriod('M15')

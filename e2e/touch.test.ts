@@ -42,6 +42,17 @@ const view = () =>
     }
   })
 
+/** The chart coasts after a swift swipe. */
+async function comesToRest(): Promise<void> {
+  let last = Number.NaN
+  const hasMoved = async () => {
+    const before = last
+    last = (await view()).xOffset
+    return last !== before
+  }
+  await expect.poll(hasMoved, { interval: 400, timeout: 15_000 }).toBe(false)
+}
+
 /** The chart in its page, in full screen, or in full screen on a turned phone. */
 async function show(fullType: 0 | 1 | 2): Promise<void> {
   await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
@@ -103,7 +114,7 @@ test.each(postures)('in full screen, %s, the chart takes every gesture', async (
   expect(await changes()).toMatchObject({ xOffset: 200, scrolled: 0 })
 
   await hand.swipe([at(-100), at(50)], 150)
-  await page.waitForTimeout(1500)
+  await comesToRest()
   expect((await changes()).xOffset).toBeGreaterThan(250)
 
   hand.put(at(-50), at(50))
@@ -113,7 +124,7 @@ test.each(postures)('in full screen, %s, the chart takes every gesture', async (
   expect((await changes()).rateLevel).toBeGreaterThan(0)
 
   hand.put(middle)
-  await page.waitForTimeout(600)
+  await page.waitForFunction(() => Object(window).showCrossLine)
   await hand.move([middle], [at(60, 20)], 100)
   await hand.lift()
   expect(await changes()).toMatchObject({ crosshair: true, xOffset: 0 })
