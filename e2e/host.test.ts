@@ -190,6 +190,28 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   await chart.close()
 })
 
+test('a change that never arrived at the server outlives a reload', async () => {
+  const [user] = users
+  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  await chart.hasBars(500)
+  const saved = () => chart.page.waitForResponse(/postUserSyncLine/)
+  const arrived = saved()
+  await chart.call('webChartRecordNewOperation')
+  await arrived
+  standin.control.fail({ status: 500, path: 'postUserSyncLine', times: 1 })
+  const lost = saved()
+  await chart.choosePeriod('M5')
+  expect((await lost).status()).toBe(500)
+
+  const answered = chart.page.waitForResponse(/getUserSyncInfo/)
+  await chart.page.reload()
+  await answered
+  await chart.openSymbol(gold)
+  await chart.hasBars(500)
+  expect((await chart.savedCharts())[0]).toMatchObject({ period: 'M5' })
+  await chart.close()
+})
+
 test('testers see the console on the phone when they ask for it', async () => {
   const chart = await ChartPage.open(browser, standin)
   const shown = chart.page.locator('#debug-console')

@@ -132,8 +132,11 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     for (const { drawList } of list) {
       for (const obj of drawList?.filter(Boolean) ?? []) compatiblePeriodListWithSyncDrawing(obj)
     }
-    // A chart that was saved while the server was asked is newer than its answer, and the server doesn't have it yet.
-    const recent = isLocal ? [] : chart.panelList.filter(({ updateTime }) => updateTime >= askedAt)
+    // A chart that was saved while the server was asked, or whose last save never arrived there, is newer than its answer.
+    const servedAt = new Map(list.map(({ name, updateTime }) => [name, updateTime]))
+    const isNewer = ({ name, updateTime }: SyncRecord) =>
+      updateTime >= askedAt || updateTime > (servedAt.get(name) ?? askedAt)
+    const recent = isLocal ? [] : chart.panelList.filter(isNewer)
     const others = list.filter(({ name }) => !recent.some((record) => record.name === name))
     chart.setPanelList(newestFirst([...recent, ...others]))
     if (recent.length > 0) chart.syncUserChart()
