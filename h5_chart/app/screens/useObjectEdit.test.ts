@@ -94,7 +94,10 @@ test('what a finger drags beside the screen stays there, also when the screen is
   Object.assign(line, { belong: 'main', points: [{ x: 7, y: 8, t: 1000, yPrice: '100' }] })
   _drawObjArray.push(line)
   const { lineColor } = line
+  const closing = effectScope()
+  closing.run(() => useObjectEdit(line))
   const { settings, cancel } = edit<{ lineColor: string; points: { yPrice: string }[] }>(line)
+  closing.stop()
   settings.lineColor = '#abcdef'
   line.points[0].yPrice = '110'
   settings.lineColor = '#123456'

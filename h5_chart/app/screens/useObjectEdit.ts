@@ -11,7 +11,6 @@ import {
   HISTORY_EVENTS,
   indexModules,
   isIndexType,
-  type MsgType,
   reset_draw_top_left_hocl_text,
   webChart_CalcIndexData,
   webChart_GetPanelParamByName,
@@ -37,6 +36,12 @@ export interface ObjectEdit<Settings extends object> {
   /** Puts everything back as it was when the screen opened. */
   cancel(): void
 }
+
+/** What screens do when something changes on the chart. One may still be closing when the next is already open. */
+const readers = new Set<() => void>()
+webChart_registerMsgHandler('objectEdit', (type) => {
+  if (type === webChart_msgType.TOOL_DRAW_CUD) for (const read of readers) read()
+})
 
 export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit<Settings> {
   const isIndicator = isIndexType(obj)
@@ -69,16 +74,16 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     show()
   }
   /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
-  function readBack(type: MsgType): void {
-    const changes = type === webChart_msgType.TOOL_DRAW_CUD && _h_filterDifferentValue(known, settingsNow())?.to
+  function readBack(): void {
+    const changes = _h_filterDifferentValue(known, settingsNow())?.to
     if (!changes) return
     for (const record of [known, opening.settings]) Object.assign(record, copy(changes))
     isReadingBack = true
     Object.assign(settings, changes)
     isReadingBack = false
   }
-  webChart_registerMsgHandler('objectEdit', readBack)
-  onScopeDispose(() => webChart_registerMsgHandler('objectEdit'))
+  readers.add(readBack)
+  onScopeDispose(() => readers.delete(readBack))
 
   watch(settings, takeSettings, { deep: true, flush: 'sync' })
   watch(
