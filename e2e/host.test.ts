@@ -190,25 +190,33 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   await chart.close()
 })
 
-test('a change that never arrived at the server outlives a reload', async () => {
+test.each([
+  ['a change', gold],
+  ['a new chart', '5602'],
+])('%s that never arrived at the server outlives a reload', async (what, symbolId) => {
   const [user] = users
-  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const look = { user, account: user.accounts[0], more: { fullType: '1' } }
+  const chart = await ChartPage.open(browser, standin, { ...look, symbolId })
   await chart.hasBars(500)
   const saved = () => chart.page.waitForResponse(/postUserSyncLine/)
-  const arrived = saved()
+  const arrived = what === 'a change' && saved()
   await chart.call('webChartRecordNewOperation')
   await arrived
   standin.control.fail({ status: 500, path: 'postUserSyncLine', times: 1 })
   const lost = saved()
   await chart.choosePeriod('M5')
   expect((await lost).status()).toBe(500)
+  const [newest] = await chart.savedCharts()
 
   const answered = chart.page.waitForResponse(/getUserSyncInfo/)
   await chart.page.reload()
   await answered
-  await chart.openSymbol(gold)
+  await chart.openSymbol(symbolId)
   await chart.hasBars(500)
-  expect((await chart.savedCharts())[0]).toMatchObject({ period: 'M5' })
+  const name = Object(newest.record).name
+  expect((await chart.savedCharts()).filter(({ record }) => Object(record).name === name)).toMatchObject([
+    { period: 'M5' },
+  ])
   await chart.close()
 })
 

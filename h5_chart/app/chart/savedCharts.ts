@@ -18,6 +18,7 @@ import type { PushedChart, Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { readableCharts } from '../stores/storedCharts'
+import { isUnsent } from '../stores/unsentCharts'
 import { DeleteKind } from '../tables/chartSettings'
 
 interface ChartChanges {
@@ -135,7 +136,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // A chart that was saved while the server was asked, or whose last save never arrived there, is newer than its answer.
     const servedAt = new Map(list.map(({ name, updateTime }) => [name, updateTime]))
     const isNewer = ({ name, updateTime }: SyncRecord) =>
-      updateTime >= askedAt || updateTime > (servedAt.get(name) ?? askedAt)
+      updateTime >= askedAt || (servedAt.has(name) ? updateTime > Number(servedAt.get(name)) : isUnsent(uid, name))
     const recent = isLocal ? [] : chart.panelList.filter(isNewer)
     const others = list.filter(({ name }) => !recent.some((record) => record.name === name))
     chart.setPanelList(newestFirst([...recent, ...others]))

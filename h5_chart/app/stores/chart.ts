@@ -35,6 +35,7 @@ import { SocketCmd } from '../tables/sockets'
 import { useMainStore } from './main'
 import { useReplayStore } from './replay'
 import { readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
+import { noteUnsent } from './unsentCharts'
 
 const maxSavedCharts = 100
 const saveDelay = 1000
@@ -399,11 +400,14 @@ export const useChartStore = defineStore('chart', {
       const { panelData } = this
       panelData.updateTime = record.updateTime
       this.keepRecord(record)
-      if (!useMainStore().isLogin || !(this.chartSync || panelData.share)) return
+      const { isLogin, uid } = useMainStore()
+      if (!isLogin || !(this.chartSync || panelData.share)) return
       if (record.sync) this.pushCharts(record)
       const isShown = () => panelData.panelName === record.name
+      noteUnsent(uid, record.name, true)
       try {
         const shareId = await quotesApi.syncUserChart({ overwrite: 0, userSyncLineList: [record] })
+        noteUnsent(uid, record.name, false)
         if (!shareId) return
         if (isShown()) panelData.shareId = shareId
         this.noteShare(record.name, { shareId })
