@@ -3,7 +3,7 @@
  * goes away. It has little room, and a long text holds up the page: older charts move on to the browser's database. They leave
  * the one place only when the other has them.
  */
-import { type IDBPDatabase, openDB } from 'idb'
+import type { IDBPDatabase } from 'idb'
 import type { SyncRecord } from '../records'
 import { isPlainRecord, readStorage, writeStorage } from '../storage'
 
@@ -43,8 +43,16 @@ let older: Map<string, SyncRecord> | undefined
 let latest: readonly SyncRecord[] = []
 let database: Promise<IDBPDatabase> | undefined
 
+async function connect(): Promise<IDBPDatabase> {
+  const { openDB } = await import('idb')
+  return openDB('savedCharts', 1, { upgrade: (created) => void created.createObjectStore(table) })
+}
 function openDatabase(): Promise<IDBPDatabase> {
-  database ??= openDB('savedCharts', 1, { upgrade: (created) => void created.createObjectStore(table) })
+  database ??= connect().catch((error) => {
+    // Its code may not have come, and will with the next try.
+    database = undefined
+    throw error
+  })
   return database
 }
 
