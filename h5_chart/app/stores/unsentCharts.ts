@@ -1,6 +1,6 @@
 /**
  * Remembers which saved charts haven't arrived at the server yet. Its list lacks such a chart just as one that was deleted on
- * another device, but this one must stay. `chart.ts` notes it around each upload.
+ * another device, but this one must stay. The chart store notes it around each upload.
  */
 import { readStorage, writeStorage } from '../storage'
 
