@@ -1,5 +1,5 @@
 /** What the app's buttons do to the objects of a chart: copy, hide, lock, save and restore, clear, delete. */
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { webchart_history_center } from '../history/log'
 import { webChart_DeleteEraserInDrawObj } from '../input/eraser'
 import { convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../objects/drawObj'
@@ -12,6 +12,7 @@ import type { _PanelParam, DrawObj, TimeSlot } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { drawHideType, webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { createIndicator, webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
@@ -99,8 +100,16 @@ test('a saved chart comes back with its panels, and a broken indicator does not 
   expect(restored.find(({ name }) => name === stroke.name)?.points.map(({ xIdx }) => xIdx)).toEqual([27, 30])
 })
 
-test('a saved indicator that is older than some of its settings gets these from a new one', () => {
+test('a saved indicator that is older than some of its settings gets their first values, not those saved last', () => {
   const { strandOption, ...macd } = createIndicator(T.INDEX_SHOCK_MACD)
+  const savedLast = webChart_IndexOptions[T.INDEX_SHOCK_MACD]
+  webChart_IndexOptions[T.INDEX_SHOCK_MACD] = {
+    ...savedLast,
+    option: strandOption.option.map((option: object) => ({ ...option, value: '99' })),
+  }
+  onTestFinished(() => {
+    webChart_IndexOptions[T.INDEX_SHOCK_MACD] = savedLast
+  })
   const [fast, slow] = strandOption.option
   const saved = { ...macd, strandOption: { option: [{ ...fast, value: '7' }, slow], horizontals: [] } }
   webChart_InitDraw([{ ...saved, belong: 'A' }], 'A')
