@@ -245,6 +245,28 @@ test('a wide table scrolls to its last column, and pictures keep their proportio
   await page.close()
 })
 
+test('a player keeps its proportions in the boxes that articles build for one, and a table gives its texts room', async () => {
+  const player = (style: string, height = '') =>
+    `<div style="${style}"><iframe src="about:blank" height="${height}" style="position: absolute; height: 100%"></iframe></div>`
+  const content = `${player('position: relative; height: 0; padding-bottom: 56.25%; overflow: hidden')}${player('height: 700px', '700')}
+    <p id="under">under</p><table width="300"><tr><td width="20">2026-12-24</td><td id="text">${'a comfortable line '.repeat(6)}</td>
+    <td>${'The rate stays where it is. '.repeat(3)}</td></tr></table>`
+  const page = await open('article', { news: { newsId: 1, content } })
+  const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!
+  const [first, second] = await Promise.all([boxOf('iframe >> nth=0'), boxOf('iframe >> nth=1')])
+  for (const { width, height } of [first, second]) {
+    expect(width).toBe(350)
+    expect(width / height).toBeCloseTo(16 / 9, 1)
+  }
+  expect(second.y - first.y - first.height).toBeLessThan(40)
+  expect((await boxOf('#under')).y - second.y - second.height).toBeLessThan(40)
+  const text = await boxOf('#text')
+  expect(text.width).toBeGreaterThan(180)
+  expect(text.height).toBeLessThan(200)
+  expect((await boxOf('td >> nth=0')).width).toBeGreaterThan(90)
+  await page.close()
+})
+
 test('times are those of the reader’s zone, whatever daylight saving the device has had since', async () => {
   const page = await open('article', { news: null }, { timezoneId: 'America/New_York' })
   await page.clock.setFixedTime(Date.UTC(2026, 6, 1))

@@ -145,6 +145,62 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
   expect(attack).not.toHaveBeenCalled()
 })
 
+test('colours that a word processor wrote in give way to the theme, and what stays can be read by day and by night', () => {
+  const inks = (content: string) => {
+    render({ content: `<section>${content}</section>` })
+    return [...document.querySelectorAll<HTMLElement>('.news_details section *')].map(({ style }) => [
+      style.color,
+      style.backgroundColor,
+    ])
+  }
+  const [plain, theme, marked, red] = [
+    ['', ''],
+    ['var(--FontColor_1)', ''],
+    ['rgb(0, 0, 0)', 'rgb(255, 255, 0)'],
+    ['red', ''],
+  ]
+  const [white, navy] = ['rgb(255, 255, 255)', 'rgb(0, 0, 96)']
+  for (const [content, expected] of [
+    ['<p style="color: #000; background: #fff">a</p><p style="color: rgb(51, 51, 55)">b</p>', [plain, plain]],
+    ['<p style="color: windowtext; background: linear-gradient(white, #eee)">a</p>', [plain]],
+    ['<font color="black">a</font><font color="000000">b</font><i style="color: white">c</i>', [plain, plain, plain]],
+    ['<p style="color: red">a <b style="color: black">b</b></p>', [red, theme]],
+    ['<b style="color: #000; background: yellow">a</b><b style="background: #ff0">b</b>', [marked, marked]],
+    // White on navy, a white cell in it with ink of its own, and ink that its ground would swallow.
+    ['<div style="background: #000060; color: white"><p>a</p></div>', [[white, navy], plain]],
+    [
+      '<div style="background: #000060"><b style="background: #fff">a</b></div>',
+      [
+        [white, navy],
+        ['rgb(0, 0, 0)', white],
+      ],
+    ],
+    [
+      '<div style="background: #000060"><b style="color: #000">a</b></div>',
+      [
+        [white, navy],
+        [white, ''],
+      ],
+    ],
+  ] as const) {
+    expect(inks(content), content).toEqual(expected)
+  }
+  const [[lighter], [darker]] = inks('<b style="color: #002060">a</b><b style="color: yellow">b</b>') as [
+    string[],
+    string[],
+  ]
+  const parts = (colour: string) => colour.match(/\d+/g)!.map(Number)
+  expect(Math.min(...parts(lighter!))).toBeGreaterThan(60)
+  expect(Math.max(...parts(darker!))).toBeLessThan(160)
+})
+
+test('a summary that isn’t a text is left out', () => {
+  for (const summary of [{}, 7, ''] as unknown as string[]) {
+    render({ summary })
+    expect($('.abstract').hidden).toBe(true)
+  }
+})
+
 test('the share link names the page, the article and what the host adds', () => {
   render({ title: 'a "b"', imageInfoModel: { url: 'p.png?a=1&b' } }, 2, 1, 'a')
   const { href, title, pic } = $('.shear_btapp').dataset

@@ -66,11 +66,12 @@ export function showTitle(title: string | undefined): void {
   frameBlock('news_title')!.innerHTML = titleMarkup(String(title || '--'))
 }
 
-export function showSummary(summary: string | undefined, text: Text): void {
+export function showSummary(summary: unknown, text: Text): void {
   const block = frameBlock('abstract')!
+  const isText = typeof summary === 'string' && summary !== ''
   fill(block.querySelector('.abstract_name')!, text('news_new_summary'))
-  fill(block.querySelector('.abstract_text')!, articleMarkup(summary ?? ''))
-  show(block, !!summary)
+  fill(block.querySelector('.abstract_text')!, isText && articleMarkup(summary))
+  show(block, isText)
 }
 
 export function showBody(content: string | undefined): void {

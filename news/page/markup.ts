@@ -1,6 +1,7 @@
 /** Mark-up from outside: everything an article needs stays, nothing of it can run or reach beyond the article. */
 import DOMPurify, { type Config } from 'dompurify'
 import { div } from './dom'
+import { settleColours } from './inks'
 
 const articleRules: Config = {
   // Style sheets of an article would restyle the whole page; its style attributes stay. Of a form only its text stays.
@@ -16,6 +17,8 @@ const articleRules: Config = {
 /** What asks a reader for something; a collect button is the one control that an article may bring. */
 const formFields = 'input, textarea, select, datalist, button:not(.btn_collect)'
 
+const tableParts = 'table, colgroup, col, tr, th, td'
+
 /** What an article's own styles would spoil on a phone: the page decides on it. */
 function leaveToPage(element: HTMLElement | SVGElement): void {
   const { style } = element
@@ -26,11 +29,51 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   drop('position', 'font-family')
   // A picture that shrinks to the page keeps its proportions.
   if (element.matches('img, video')) drop('height', 'min-height', 'max-height')
-  // What can't be narrower than the page would be cut off. A table may be wide: it scrolls.
+  // A table is as wide as its texts want, and scrolls.
+  if (element.matches(tableParts)) {
+    drop('width', 'min-width', 'max-width', 'height', 'white-space')
+    for (const name of ['width', 'height', 'nowrap']) element.removeAttribute(name)
+  }
+  // What can't be narrower than the page would be cut off.
   if (element.closest('table')) return
   drop('min-width')
   if (style.maxWidth === 'none' || style.width.endsWith('px')) drop('max-width')
   if (/^(nowrap|pre)$/.test(style.whiteSpace)) drop('white-space')
+}
+
+/** Longer texts than this break into comfortable lines, so that a date never does. */
+const shortText = 12
+const takesItsOwnWidth = 'table, img, video, iframe'
+
+/** A table scrolls in a box of its own. Its cells ask for the width that their texts want, up to a comfortable line. */
+function frameTable(table: HTMLTableElement): void {
+  for (const cell of table.querySelectorAll('th, td')) {
+    const isShort = (cell.textContent ?? '').trim().length <= shortText
+    if (isShort || cell.querySelector(takesItsOwnWidth)) continue
+    const text = div('cell_text')
+    text.append(...cell.childNodes)
+    cell.append(text)
+  }
+  if (table.parentElement?.closest('table')) return
+  const box = div('table_box')
+  table.replaceWith(box)
+  box.append(table)
+}
+
+/**
+ * Articles keep room for a player with heights and paddings around it, and lay it over them. Here it has a box of its own,
+ * and a film that knows its size needs none.
+ */
+function framePlayer(player: Element): void {
+  for (let around = player.parentElement; around; around = around.parentElement) {
+    const { style } = around
+    for (const name of ['height', 'min-height', 'max-height']) style.removeProperty(name)
+    if (!around.textContent?.trim()) style.removeProperty('padding')
+  }
+  if (!player.matches('iframe')) return
+  const box = div('player_box')
+  player.replaceWith(box)
+  box.append(player)
 }
 
 /** Null when there is nothing to show. */
@@ -38,16 +81,13 @@ export function articleMarkup(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
   for (const field of article.querySelectorAll(formFields)) field.remove()
-  for (const styled of article.querySelectorAll('[style]')) {
-    if (styled instanceof HTMLElement || styled instanceof SVGElement) leaveToPage(styled)
-    else styled.removeAttribute('style')
+  for (const element of article.querySelectorAll(`[style], ${tableParts}`)) {
+    if (element instanceof HTMLElement || element instanceof SVGElement) leaveToPage(element)
+    else element.removeAttribute('style')
   }
-  for (const table of article.querySelectorAll('table')) {
-    if (table.parentElement?.closest('table')) continue
-    const box = div('table_box')
-    table.replaceWith(box)
-    box.append(table)
-  }
+  settleColours(article)
+  for (const table of article.querySelectorAll('table')) frameTable(table)
+  for (const player of article.querySelectorAll('iframe, video')) framePlayer(player)
   return article
 }
 

@@ -1,0 +1,118 @@
+/**
+ * The colours that are written into an article, made readable in both themes. Word processors put black on white into every
+ * paragraph: on the page itself what has no hue gives way to the theme, and a coloured word becomes lighter or darker only
+ * where it couldn't be read. On a coloured ground, such as a marked word or a table's head, all colours are the article's own.
+ */
+
+type Colour = readonly [red: number, green: number, blue: number]
+
+const white: Colour = [255, 255, 255]
+const black: Colour = [0, 0, 0]
+const themeGrounds: readonly Colour[] = [white, [17, 18, 20]]
+/** How much lighter or darker than its ground a text has to be. */
+const leastContrast = 3.8
+/** Between the strongest and the weakest of red, green and blue. Below it a colour is a grey. */
+const leastHue = 26
+
+const canvas = document.createElement('canvas')
+canvas.width = canvas.height = 1
+const spot = canvas.getContext('2d')
+const known = new Map<string, Colour>()
+const isRelative = /^(inherit|initial|unset|revert|currentcolor)/i
+
+/** How a colour looks on paper. Undefined for what isn't a colour by itself, such as "inherit". */
+function colourOn(paper: Colour, text: string): Colour | undefined {
+  if (!spot || isRelative.test(text) || !CSS.supports('color', text)) return
+  const key = `${paper} ${text}`
+  let colour = known.get(key)
+  if (!colour) {
+    for (const paint of [written(paper), text]) {
+      spot.fillStyle = paint
+      spot.fillRect(0, 0, 1, 1)
+    }
+    const [red = 0, green = 0, blue = 0] = spot.getImageData(0, 0, 1, 1).data
+    colour = [red, green, blue]
+    known.set(key, colour)
+  }
+  return colour
+}
+
+const hasHue = (colour: Colour) => Math.max(...colour) - Math.min(...colour) >= leastHue
+
+function light(colour: Colour): number {
+  const [red, green, blue] = colour.map((part) => {
+    const share = part / 255
+    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue! + 0.05
+}
+const contrast = (a: Colour, b: Colour) => Math.max(light(a), light(b)) / Math.min(light(a), light(b))
+const canBeRead = (ink: Colour, grounds: readonly Colour[]) =>
+  grounds.every((ground) => contrast(ink, ground) >= leastContrast)
+
+const written = (colour: Colour) => `rgb(${colour.map(Math.round).join(', ')})`
+
+/** The nearest shade of a colour that reads on light and on dark paper. */
+function shadeForBoth(ink: Colour): Colour {
+  const end = canBeRead(ink, [white]) ? white : black
+  for (let share = 0.05; share < 1; share += 0.05) {
+    const shade = ink.map((part, i) => part + (end[i]! - part) * share) as unknown as Colour
+    if (canBeRead(shade, themeGrounds)) return shade
+  }
+  return ink
+}
+
+const inkOn = (ground: Colour) => (contrast(white, ground) >= leastContrast ? white : black)
+
+/** What the page's own rules colour, also on an article's ground. */
+const ownInks = 'a, h4, blockquote'
+
+interface Paper {
+  /** Undefined where the theme's ground shows. */
+  readonly ground?: Colour
+  /** Undefined where the theme's colour writes. */
+  readonly ink?: Colour
+}
+
+/** Old attributes may lack the "#" of a colour. */
+const attributeColour = (element: Element, name: string) =>
+  (element.getAttribute(name) ?? '').replace(/^[\da-f]{6}$/i, '#$&')
+
+/** Leaves of an element's colours what can be read, and tells on what its children are written. */
+function settle(element: HTMLElement, paper: Paper): Paper {
+  const { style } = element
+  const wantedGround = colourOn(paper.ground ?? white, style.backgroundColor || attributeColour(element, 'bgcolor'))
+  const wantedInk = colourOn(white, style.color || attributeColour(element, 'color'))
+  style.removeProperty('-webkit-text-fill-color')
+  if (style.backgroundImage.includes('gradient')) style.removeProperty('background-image')
+
+  const ground = wantedGround && (paper.ground || hasHue(wantedGround)) ? wantedGround : undefined
+  if (ground) {
+    style.backgroundColor = written(ground)
+  } else {
+    style.removeProperty('background-color')
+    element.removeAttribute('bgcolor')
+  }
+  const under = ground ?? paper.ground
+  if (under) {
+    const ink = [wantedInk, paper.ink].find((colour) => colour && canBeRead(colour, [under])) ?? inkOn(under)
+    if (ground || wantedInk || element.matches(ownInks)) style.color = written(ink)
+    return { ground: under, ink }
+  }
+  if (!wantedInk) return paper
+  if (hasHue(wantedInk)) {
+    const isClear = canBeRead(wantedInk, themeGrounds)
+    if (!isClear) style.color = written(shadeForBoth(wantedInk))
+    return { ink: wantedInk }
+  }
+  element.removeAttribute('color')
+  // Inside a coloured sentence this word is none.
+  style.color = paper.ink ? 'var(--FontColor_1)' : ''
+  return {}
+}
+
+export function settleColours(parent: ParentNode, paper: Paper = {}): void {
+  for (const element of parent.children) {
+    settleColours(element, element instanceof HTMLElement ? settle(element, paper) : paper)
+  }
+}
