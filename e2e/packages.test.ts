@@ -1,6 +1,9 @@
 import { fileURLToPath } from 'node:url'
 import type { Browser } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { chartAddress } from '../standin/host/address'
+import { startStandin } from '../standin/standin'
+import { users } from '../standin/users'
 import { launchBrowser, phone } from './browser'
 
 let browser: Browser
@@ -64,4 +67,38 @@ test.each(folders)('a chart in %s can still be shared with an emoji on it', asyn
   await expect.poll(shared).toEqual([237, 31, 36, 255])
   expect(failures).toEqual([])
   await page.close()
+})
+
+test('the pages tell no other host their address, in which the account’s token stands', async () => {
+  const standin = await startStandin()
+  const [user] = users
+  const addresses = [
+    chartAddress(standin.address, { user, account: user.accounts[0] }),
+    ...['newsdetail.html', 'analystNewsDetail.html'].map((file) => `${standin.address}/news/${file}?orvToken=secret`),
+  ]
+  const elsewhere = 'https://elsewhere.example/'
+  for (const address of addresses) {
+    const page = await browser.newPage(phone)
+    // The rule of web views of old, for pages that have none.
+    await page.route(address, async (route) => {
+      const response = await route.fetch()
+      await route.fulfill({ response, headers: { ...response.headers(), 'referrer-policy': 'unsafe-url' } })
+    })
+    const told: (string | undefined)[] = []
+    await page.route(`${elsewhere}**`, async (route) => {
+      told.push((await route.request().allHeaders()).referer)
+      await route.fulfill({ contentType: 'text/html', body: '' })
+    })
+    await page.goto(address, { waitUntil: 'domcontentloaded' })
+    await page.evaluate(async (host) => {
+      await new Promise((done) => Object.assign(new Image(), { src: `${host}picture.png`, onerror: done }))
+      const link = document.body.appendChild(document.createElement('a'))
+      link.href = host
+      link.click()
+    }, elsewhere)
+    await page.waitForURL(elsewhere)
+    expect(told).toEqual([undefined, undefined])
+    await page.close()
+  }
+  await standin.close()
 })
