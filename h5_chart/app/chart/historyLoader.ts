@@ -231,6 +231,7 @@ export function useKLineLoader() {
     panel.period = period.name
     const before = webChart_GetPanelPoints(panel.name).length
     webChart_addPoints(panel, bars, type)
+    if (type === Direction.older && panelData.oldFinish) markFirstBar(panel)
     webChart_CalcAllIndexData(panel.name, true)
     webChart_CalcAllDrawObj(panel.name)
     panelData.initLoaded = true
@@ -242,12 +243,22 @@ export function useKLineLoader() {
     if (period.delete && panelData.fLoading) pageHooks.webChart_create_boundaryLine?.()
   }
 
+  function markFirstBar({ name }: _PanelParam): void {
+    const oldest = webChart_GetPanelPoints(name).at(-1)
+    if (oldest) oldest.isFirst = true
+  }
+
   function showFailure(error: ApiError, type: Direction, panel: _PanelParam, silent: boolean): void {
     const { code, subCode } = error
     // Behind a newer page that failed there are bars: ticks would leave them out if the chart counted as up to date.
     if (type === Direction.newer) panelData.newFinish = subCode === SubCode.noData
     else if (!isUnanswered(error)) panelData.oldFinish = true
     if (subCode === SubCode.unsupported) chart.notSupport = true
+    if (type === Direction.older && subCode === SubCode.noData && panelData.dataCount > 0) {
+      markFirstBar(panel)
+      webChart_CalcAllIndexData(panel.name, true)
+      webChart_refresh_now(panel)
+    }
     if (silent) return
     if (panelData.dataCount <= 1) {
       webChart_ClearPointsInPanel(panel.name)

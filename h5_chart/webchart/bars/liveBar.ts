@@ -47,6 +47,7 @@ export function updatedBar(
     type: tick.type,
     endDay: bar.endDay,
     state: Math.sign(price - bar.c),
+    ...(bar.isFirst && { isFirst: true }),
     ...(isInSlot && { buy: tick.buy, sell: tick.sell }),
   }
 }

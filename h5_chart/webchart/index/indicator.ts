@@ -5,6 +5,7 @@
 import { initYAxis } from '../axes/indicatorAxis'
 import { getElementsFrom } from '../bars/barStore'
 import { emptyRange, type ValueRange } from '../bars/valueRange'
+import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { getStyleFromIndexObj, getValueFromIndexObj } from '../objects/indicatorOptions'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
 import type { IndexModule } from '../objects/kinds'
@@ -69,6 +70,11 @@ export interface Declaration<Settings, Name extends string> {
     panel: _PanelParam,
     obj: DrawObj,
   ): Readonly<Record<Name, Series>> | undefined
+  /**
+   * The bars that can have a value, where that isn't told by their number: an average since the day began has none on a day
+   * whose first bars aren't loaded. The chart then loads them.
+   */
+  knownBars?(bars: readonly KLinePoint[], settings: Settings, panel: _PanelParam, obj: DrawObj): readonly KLinePoint[]
   inputs?: IndexModule['inputs']
   reach(settings: Settings): number
   /** "MA(10, SMA)" */
@@ -168,7 +174,9 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
       const settings = settingsOf<Settings>(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
       const { begin, bars } = barsToCompute(obj, firstIndex, width)
-      const series = panel && kind.compute(bars, settings, undefined, panel, obj)
+      if (!panel) return
+      const known = kind.knownBars?.(bars, settings, panel, obj) ?? bars
+      const series = kind.compute(known, settings, undefined, panel, obj)
       if (!series) return
       const [main] = Object.keys(series) as Name[]
       // A live update looks there to see whether there were as many bars as the period.
@@ -176,7 +184,12 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
 
       const count = series[main].length
       const data: IndexData = {}
-      if (count > 0 || !kind.titleAlone) {
+      if (known.length === 0 && bars.length > 0) {
+        data.lacksStart = true
+        // Whoever adds it to the chart does so after this.
+        if (!indexDataMap[obj.name]?.lacksStart) setTimeout(() => webChart_TryNeedMoreData(panel))
+      }
+      if (count > 0 || !kind.titleAlone || data.lacksStart) {
         Object.assign(data, series, { begin, end: begin + (kind.endsWithValues ? count : bars.length) })
         moveBars(data, begin)
       }

@@ -83,6 +83,8 @@ afterEach(clearCharts)
 
 test.each(cases)('$type with $settings, from $barCount bars on', ({ type, settings, barCount }) => {
   const panel = addPanel('main', makeBars(barCount))
+  // An average since the day began has values from the market's first bar on, else from the next midnight.
+  panelPointsMap.main[barCount - 1].isFirst = barCount === 20
   panel.offscreenCanvas.width = 1170
   const obj = Object.assign(createIndicator(type), { belong: 'main', draw_where: 'main', y_control: 'main' })
   const { option: options } = obj.strandOption

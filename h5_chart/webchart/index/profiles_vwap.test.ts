@@ -1,12 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
+import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { createIndicator } from '../panels/addIndicator'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, indexDataMap } from '../state/engine'
+import { webChart_registerMsgHandler } from '../state/messages'
 import type { KLinePoint } from '../state/records'
 import { clearCharts, unquietBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
+import { drawHideType, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { calculateStandardDeviation } from './averages'
 import { index_profiles_vwap } from './profiles_vwap'
@@ -56,6 +59,36 @@ test('each day has its own average, with bands by how far that average has stray
     const bands = [1, -1, 2, -2, 3, -3].map((multiple) => near(average + multiple * deviation))
     expect(valuesAt(index)).toEqual([near(average), ...bands])
   }
+})
+
+test('a period has values once its first bars are there, and the chart asks for them while that shows', async () => {
+  const asked = vi.fn()
+  webChart_registerMsgHandler('test', (type) => type === webChart_msgType.HISTORY_DATA && asked())
+  // The newest bar is of the 10th of January, the oldest of December.
+  const all = unquietBars(300)
+  const { panel, obj, bars, valuesAt } = chartWith({ periodMode: 4 }, 'H1', all.slice(0, 200))
+  Object.assign(panel, { first_element_idx: 10, last_element_idx: 20, num_per_page: 100 })
+  await expect.poll(() => asked.mock.calls.length).toBe(1)
+  const isAskedFor = () => {
+    asked.mockClear()
+    webChart_TryNeedMoreData(panel)
+    return asked.mock.calls.length > 0
+  }
+  expect([valuesAt(0)[0], isAskedFor()]).toEqual([Number.NaN, true])
+  panel.hide_type = drawHideType.INDEX
+  expect(isAskedFor()).toBe(false)
+  panel.hide_type = drawHideType.NONE
+
+  bars.push(...all.slice(200))
+  index_profiles_vwap.calc?.(obj, 0, 390)
+  const near = (value: number) => expect.closeTo(value, 2)
+  expect([valuesAt(0)[0], isAskedFor()]).toEqual([near(averageOf(all.slice(0, 229))), false])
+  expect(valuesAt(229)[0]).toBeNaN()
+  // The market is no older.
+  bars[299].isFirst = true
+  index_profiles_vwap.calc?.(obj, 0, 390)
+  expect(valuesAt(229)[0]).toEqual(near(averageOf(all.slice(229))))
+  webChart_registerMsgHandler('test')
 })
 
 test('on bars as long as its period the average is the bar itself, and bands may lie at per cents of it', () => {

@@ -13,7 +13,7 @@ import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { getTimeRange, periodsOf } from './anchorPeriods'
+import { barsOfWholePeriods, getTimeRange, periodsOf } from './anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './indicator'
 import { drawLineByPriceArr, handleStep } from './painters'
 import { legendValue } from './series'
@@ -126,14 +126,14 @@ const plot: Plot<'baseArray'> = {
     })
   },
 
-  /** Those of the bar under the crosshair, wherever the lines are drawn. */
+  /** Those of the bar under the crosshair, wherever the lines are drawn; none where there is no bar. */
   legend(results, index) {
     const { obj, data } = results
-    const k = index - (data.begin ?? 0)
-    if (data.baseArray[k] === undefined) return []
+    const { begin = 0, end = 0 } = data
+    if (index < begin || index >= end) return []
     const shown = bandsOf(obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
     return [{ style: obj.strandOption.baseLine, multiple: 0 }, ...shown].map(({ style, multiple }) =>
-      legendValue(obj, priceAt(results, k, multiple), style.lineColor),
+      legendValue(obj, priceAt(results, index - begin, multiple), style.lineColor),
     )
   },
 }
@@ -166,6 +166,7 @@ const average = indicator({
       deviations: steps.map(({ deviation }) => deviation),
     }
   },
+  knownBars: (bars, _settings, panel, { strandOption }) => barsOfWholePeriods(bars, strandOption.periodMode, panel),
   inputs: ['periodMode', 'applyTo'],
   reach: () => 2,
   title: (_settings, { strandOption }) => strandOption.topLeftTitle,

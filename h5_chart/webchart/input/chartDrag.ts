@@ -1,6 +1,6 @@
 /** One finger on the plot moves the chart. Outside full screen the page may take the touch instead: the first step decides. */
 import { webChart_ChangePanelDisplayArea } from '../axes/viewport'
-import { webChart_TryNeedMoreData } from '../bars/historyRequests'
+import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { webchart_kLineJump_flash } from '../render/jumpFlash'
 import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'

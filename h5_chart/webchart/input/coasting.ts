@@ -1,6 +1,6 @@
 /** A chart that is let go while it moves coasts on, ever slower, until it rests or a finger comes down. */
 import { webChart_ChangePanelDisplayArea, webChart_EndChangeElemntPos } from '../axes/viewport'
-import { webChart_TryNeedMoreData } from '../bars/historyRequests'
+import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
 import { webchart_kLineJump_flash } from '../render/jumpFlash'
 import { engine, webChartPanelArray } from '../state/engine'

@@ -1,6 +1,6 @@
 /** Two fingers zoom the chart, a level for each step, about the point between them where they began. */
 import { getXaxisIdx, webChart_ChangePanelRateLevel } from '../axes/viewport'
-import { webChart_TryNeedMoreData } from '../bars/historyRequests'
+import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { webChart_refresh_now } from '../render/frameLoop'
 import type { ChartTouch, Gesture } from './gesture'
 

@@ -33,6 +33,8 @@ export interface KLinePoint {
   aggCount?: number
   /** Direction of the last tick: 1 up, -1 down, 0 equal. */
   state?: number
+  /** The market has no older bar. */
+  isFirst?: boolean
 }
 
 /** A visible bar with its x index. */
@@ -414,6 +416,8 @@ export interface IndexData {
   begin?: number
   end?: number
   shift?: number
+  /** The newest bars have no values, as they follow from bars that are older than all that are loaded. */
+  lacksStart?: boolean
   _top_left_TextArr?: TopLeftTextItem[]
   destroyed?: (obj: DrawObj) => void
   indexFileName?: string

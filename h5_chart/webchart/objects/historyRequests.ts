@@ -1,25 +1,36 @@
 /**
- * Asking the app for more history when the view nears an end of what is stored. It asks on every step of a drag while that
- * holds: whether a page is on its way, or none is left, the app knows.
+ * Asking the app for more history: when the view nears an end of what is stored, and while an average on the chart misses
+ * the bars with which it began. It asks on every step of a drag, and after every page, as long as that holds: whether a
+ * page is on its way, or none is left, the app knows.
  */
-import { panelSuperpositionPointsMap } from '../state/engine'
-import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import { webChart_GetDataAtBothEnds, webChart_GetPanelPoints, webChart_GetSuperpositionPoints } from '../bars/barStore'
+import { _drawObjArray, indexDataMap, panelSuperpositionPointsMap } from '../state/engine'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { _PanelParam } from '../state/records'
+import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_msgType } from '../vocabulary/enumerations'
-import { webChart_GetDataAtBothEnds, webChart_GetPanelPoints, webChart_GetSuperpositionPoints } from './barStore'
+import { isIndexNeedDraw, shock_cache_data_end } from './indicatorResults'
 
 export function webChart_TryNeedMoreData(panel: _PanelParam): void {
-  const main = webChart_GetMainPanelByPanel(panel)
+  // Some call a moment late, when the chart may be gone.
+  const main = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
   if (!main) return
   const panelName = main.name
   const count = webChart_GetPanelPoints(panelName).length
-  if (main.last_element_idx > count - main.num_per_page / 2) {
+  if (main.last_element_idx > count - main.num_per_page / 2 || hasUnknownStart(main, count)) {
     webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
   }
   if (main.first_element_idx <= 5 && !main.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
   webChart_TryNeedMoreSuperpositionData(main)
 }
+
+/** Whether more bars could tell an average that shows when it began. Indicators compute only so many. */
+function hasUnknownStart(main: _PanelParam, count: number): boolean {
+  if (count === 0 || count >= shock_cache_data_end(0, main.offscreenCanvas.width)) return false
+  return _drawObjArray.some((obj) => indexDataMap[obj.name]?.lacksStart && isShownOn(obj, main))
+}
+
+const isShownOn = (obj: DrawObj, main: _PanelParam) => obj.belong === main.name && isIndexNeedDraw(obj, main)
 
 /** The same for one symbol laid over the chart, or for all of them. */
 export function webChart_TryNeedMoreSuperpositionData(panel: _PanelParam, symbolId?: string): void {

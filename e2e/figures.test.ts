@@ -1,0 +1,79 @@
+/** Figures that follow from what the page has loaded, and when: they are true at any moment, or not shown. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
+import { unit } from '../standin/market/slots'
+import { type Standin, startStandin } from '../standin/standin'
+import { launchBrowser } from './browser'
+import { ChartPage } from './chartPage'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 19) })
+})
+beforeEach(async () => {
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  await chart.hasBars()
+  await chart.page.waitForFunction(() => 'index_trend_ma' in window)
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+const add = (...kinds: number[]) =>
+  chart.page.evaluate((codes) => {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
+    for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
+  }, kinds)
+
+/** The newest values of the indicators, as their legends tell them. */
+const newestValues = () =>
+  chart.page.evaluate(() => {
+    const { _drawObjArray, indexDataMap, isIndexType } = Object(window)
+    return _drawObjArray
+      .filter(isIndexType)
+      .map(({ name }: { name: string }) => Number(indexDataMap[name]._top_left_TextArr[1]?.text))
+  })
+
+test('averages since the day began load its first bars, past a failure, and leave the view alone', async () => {
+  await chart.choosePeriod('M1')
+  await chart.isLoaded()
+  let pages = 0
+  chart.page.on('request', (request) => {
+    if (request.url().includes('postOrvKline')) pages++
+  })
+  const time = await chart.middleTime()
+  await chart.page.route('**/postOrvKline*', (route) => route.abort(), { times: 1 })
+  await add(T.INDEX_TREND_TWAP, T.INDEX_PROFILES_VWAP)
+  expect(await newestValues()).toEqual([Number.NaN, Number.NaN])
+
+  await expect.poll(async () => (await newestValues()).every(Number.isFinite), { timeout: 15_000 }).toBe(true)
+  // Midnight in New York.
+  const today = (await chart.bars()).filter(([t]) => t >= Date.UTC(2026, 2, 18, 4))
+  const mean = today.reduce((sum, [, ...prices]) => sum + prices.reduce((a, b) => a + b) / 4, 0) / today.length
+  const [twap] = await newestValues()
+  expect([today.length, twap]).toEqual([expect.closeTo(15 * 60, -1), expect.closeTo(mean, 0)])
+  expect([await chart.middleTime(), pages]).toEqual([time, 2])
+
+  // A month is longer. Whoever leaves the period on the way gets the other one's bars alone.
+  await chart.page.evaluate(() => {
+    const { _drawObjArray, webChartPanelArray, webChart_CalcIndexData } = Object(window)
+    const vwap = _drawObjArray.at(-1)
+    vwap.strandOption.periodMode = 4
+    webChart_CalcIndexData(vwap, webChartPanelArray[0], true)
+  })
+  await expect.poll(() => pages).toBeGreaterThan(4)
+  await chart.choosePeriod('H1')
+  await chart.isLoaded()
+  await expect.poll(async () => (await newestValues()).every(Number.isFinite)).toBe(true)
+  await chart.expectMarketBars(unit.hour, 1)
+})
