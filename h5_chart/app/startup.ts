@@ -6,7 +6,7 @@ import { engine, utcOffsetList, webChart_OperateHabit } from '../webchart/engine
 import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
 import { installNativeHooks } from './host/hooks'
-import { showToast } from './host/kit'
+import { showNotice } from './host/notices'
 import { QuoteSocket } from './net/QuoteSocket'
 import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'
 import { getDeviceId, readStorage } from './storage'
@@ -21,7 +21,7 @@ type Query = ReturnType<typeof getUrlQuery>
 
 export function appStartup(): void {
   const main = useMainStore()
-  Object.assign(window, { localUTC: deviceOffset(), showToast })
+  Object.assign(window, { localUTC: deviceOffset(), showToast: showNotice })
   main.deviceId = getDeviceId()
   installNativeHooks()
   readSession(getUrlQuery())
