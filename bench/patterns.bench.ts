@@ -7,7 +7,7 @@ import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { panelPointsMap } from '../h5_chart/webchart/state/engine'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
-import { clearCharts, moveTo, unquietBars } from '../h5_chart/webchart/testing/fixtures'
+import { clearCharts, makeBars, moveTo, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/all'
@@ -22,9 +22,21 @@ beforeAll(async () => {
 })
 afterEach(clearCharts)
 
-test('all chart patterns over 20,000 bars', () => {
+const oneWayBars = (step: number) =>
+  makeBars(20_000).map((bar, k) => {
+    const c = 1000 - k * step
+    return { ...bar, o: c, c, h: c + 0.1, l: c - 0.1 }
+  })
+
+test.each([
+  // Every tick is a new high or low, so that the newest swing moves.
+  { market: 'an unquiet market', bars: unquietBars(20_000), move: (k: number) => (k % 16 < 8 ? 0.3 : -0.3) },
+  // The last swing lies thousands of bars back, if there is any.
+  { market: 'a flat market', bars: oneWayBars(0), move: () => 0 },
+  { market: 'a one-way market', bars: oneWayBars(0.01), move: () => 0.01 },
+])('all chart patterns over 20,000 bars of $market', ({ market, bars, move }) => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-  panelPointsMap.main = unquietBars(20_000)
+  panelPointsMap.main = bars
   const times = (count: number, run: (k: number) => void) =>
     fastestTime(
       () => count,
@@ -38,18 +50,17 @@ test('all chart patterns over 20,000 bars', () => {
   webChart_NewIndexType(patterns, panel, true, false)
   const costs = {
     frame: [frame() - plainFrame, 2],
-    // Every tick is a new high or low, so that the newest swing moves.
     tick: [
       times(40, (k) => {
         const kind = k % 8 === 0 ? ADD : UPDATE
-        calcIndexNewData(panel, kind, { point: moveTo(panelPointsMap.main[0].c + (k % 16 < 8 ? 0.3 : -0.3), kind) })
+        calcIndexNewData(panel, kind, { point: moveTo(panelPointsMap.main[0].c + move(k), kind) })
       }),
       2,
     ],
     search: [times(1, () => webChart_CalcIndexData(patterns, panel, true)), 100],
   }
   for (const [what, [time, most]] of Object.entries(costs)) {
-    console.info(`All chart patterns, ${what}: ${time.toFixed(2)} ms (at most ${most})`)
+    console.info(`All chart patterns of ${market}, ${what}: ${time.toFixed(2)} ms (at most ${most})`)
     expect(time).toBeLessThanOrEqual(most)
   }
 })

@@ -20,6 +20,13 @@ function tick(price: number, isNew: boolean) {
   return kind
 }
 
+/** The newest swings of a pattern after a tick. */
+function follow(price: number, isNew: boolean) {
+  const data = indexDataMap[obj.name]
+  data.end = (data.end ?? 0) + Number(isNew)
+  return webchart_commonGetNewPointCalcList(obj, tick(price, isNew))
+}
+
 const detail = () => ({ point: panelPointsMap.main[0] })
 const swings = () => indexDataMap[obj.name].array.map(({ x, value }: { x: number; value: number }) => [x, value])
 
@@ -78,14 +85,14 @@ test('swings asked for again are the same, and nobody else’s', () => {
 
 test('the newest swings of a pattern move on, and say when a search is worth it', () => {
   const points = () => calcZigZag(obj, panelPointsMap.main, 0)
-  indexDataMap[obj.name] = { calcZigPointList: points(), rangeZigPointList: points().slice(0, 4) }
-  expect(webchart_commonGetNewPointCalcList(obj, tick(100, false)).forbid).toBe(true)
+  indexDataMap[obj.name] = { end: 90, calcZigPointList: points(), rangeZigPointList: points().slice(0, 4) }
+  expect(follow(100, false).forbid).toBe(true)
 
-  const moved = webchart_commonGetNewPointCalcList(obj, tick(97, false))
+  const moved = follow(97, false)
   expect([moved.forbid, moved.list.map(({ x }) => x)]).toEqual([false, [0, 15, 30, 45]])
 
-  for (let i = 1; i <= 11; i++) webchart_commonGetNewPointCalcList(obj, tick(97 + i, true))
-  const { forbid, list } = webchart_commonGetNewPointCalcList(obj, tick(110, true))
+  for (let i = 1; i <= 11; i++) follow(97 + i, true)
+  const { forbid, list } = follow(110, true)
   expect([forbid, list.map(({ x }) => x)]).toEqual([false, [0, 12, 27, 42]])
   expect(indexDataMap[obj.name].calcZigPointList).toHaveLength(6)
 })
@@ -97,7 +104,7 @@ test('a pattern forgets the swing that a bar makes and then undoes', () => {
     calcZigPointList: [...known],
     rangeZigPointList: known.map((point) => ({ ...point })),
   }
-  for (let i = 1; i <= 12; i++) webchart_commonGetNewPointCalcList(obj, tick(100 + i, true))
+  for (let i = 1; i <= 12; i++) follow(100 + i, true)
   const places = () => indexDataMap[obj.name].rangeZigPointList.map(({ x }: { x: number }) => x)
   expect(places()).toEqual([0, 12, 27, 42])
   // Beyond the last low too: the bar turns nothing any more.

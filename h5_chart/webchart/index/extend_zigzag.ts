@@ -42,7 +42,7 @@ export const index_extend_zigzag: IndexModule = {
       data.end = (data.end ?? 0) + 1
     }
     if (data.begin) return
-    const renewed = renewZigZag(obj, pointsOf(obj), data.end ?? 0)
+    const renewed = renewZigZag(obj, data.end ?? 0)
     if (renewed.length > 0) data.array = renewed
     delete objSelAssistMap[obj.name]
   },

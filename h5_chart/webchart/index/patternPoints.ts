@@ -44,7 +44,7 @@ export function webchart_commonGetNewPointCalcList(
     for (const point of [...known, ...range]) point.x = Number(point.x) + 1
   }
   const [before] = known
-  const renewed = renewZigZag(indexObj, range.length > known.length ? range : known, data.end ?? 0)
+  const renewed = renewZigZag(indexObj, data.end ?? 0, Math.max(known.length, range.length))
   if (renewed.length === 0) return { forbid: true, list: [] }
   // Each list moves its own records with every new bar.
   for (const list of [known, range]) {
