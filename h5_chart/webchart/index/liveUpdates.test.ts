@@ -48,6 +48,7 @@ const kinds: readonly (readonly [number, ...Settings[]])[] = [
   [T.INDEX_SHOCK_FORCE, ...averageMethods],
   [T.INDEX_SHOCK_MACD, {}, { macdEma: 1 }],
   [T.INDEX_SHOCK_MOMENTUM],
+  [T.INDEX_SHOCK_OSMA],
   [T.INDEX_SHOCK_RSI],
   [T.INDEX_SHOCK_RVI],
   [T.INDEX_SHOCK_STOCH, ...averageMethods, { dPeriod: 1 }, { priceField: 2, slowing: 1 }],
