@@ -11,7 +11,6 @@ import {
   footprintData,
   type PointState,
   pointState,
-  redrawCrosshair,
   type TimePair,
   webChart_GetMainPanelByPanel,
   webChart_refresh_now,
@@ -79,7 +78,6 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
         webChart_refresh_now(panelParam)
         // In a replay no tick would bring the legend up to date.
         _draw_top_left_hocl_text(webChart_GetMainPanelByPanel(panelParam) ?? panelParam)
-        redrawCrosshair()
       } catch (error) {
         if (isCancelled(error)) throw error
         console.error(error)

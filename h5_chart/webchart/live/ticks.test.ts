@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getXValueByIdx } from '../axes/viewport'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { indexModules } from '../objects/kinds'
 import { webChart_addPoints } from '../panels/historyPages'
-import { _drawObjArray, engine, indexDataMap, panelPointsMap, parentBoxInfoMap } from '../state/engine'
+import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, KLinePoint, NewDataDetail } from '../state/records'
 import { addPanel, clearCharts } from '../testing/fixtures'
@@ -81,7 +80,6 @@ afterEach(() => {
   clearCharts()
   delete indexDataMap.indicator
   webChart_registerMsgHandler('test')
-  engine.webchartContainerAreaMouseMove_event = null
   vi.useRealTimers()
 })
 
@@ -268,20 +266,12 @@ test('a new bar leaves older bars, and strokes on them, where the user sees them
   expect([panel.xOffset, stroke.points[0].xIdx]).toEqual([-40 + panel.wItem, 3])
 })
 
-test('the legend follows the ticks, unless the user holds the crosshair on an older bar', () => {
-  const panel = minutes()
-  parentBoxInfoMap.p = { el: document.createElement('div'), zIndex: 1, panelName: 'p', noDataType: 0 }
+test('the legend follows the ticks', () => {
+  minutes()
   const shown = vi.fn()
   page.webchart_update_topLeftData = shown
-  const refreshed = [undefined, 0, 1].map((index) => {
-    const place = { clientX: 0, clientY: 0, offsetX: getXValueByIdx(index ?? 0, panel), offsetY: 50 }
-    engine.webchartContainerAreaMouseMove_event = index === undefined ? null : place
-    shown.mockClear()
-    feed(tick('10:03:30', 1.21))
-    vi.advanceTimersByTime(20)
-    return shown.mock.calls.length
-  })
-  expect(refreshed).toEqual([1, 1, 0])
-  delete parentBoxInfoMap.p
+  feed(tick('10:03:30', 1.21))
+  vi.advanceTimersByTime(20)
+  expect(shown).toHaveBeenCalledOnce()
   page.webchart_update_topLeftData = undefined
 })

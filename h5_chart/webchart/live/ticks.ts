@@ -2,8 +2,6 @@
  * The live feed: every tick of the open symbol is folded into the chart's newest bar, or opens the next one in the slot
  * that the time axis has prepared for it.
  */
-import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
-import { getXaxisIdx } from '../axes/viewport'
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { barOfTick, openedBar, updatedBar } from '../bars/liveBar'
@@ -11,7 +9,7 @@ import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
 import { refreshLegendSoon } from '../render/legendValues'
 import { engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
-import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
 import { type IndexNewDataType, indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
@@ -98,18 +96,10 @@ export function set_webchart_panel_newPriceData(
     if (tick.symbolId !== panel.stock?.symbolId) return
     panel._newPrice_obj = tick
     if (isAddNewPoint) webChart_addNewPoint(panel, tick, data)
-    if (!isCrosshairOnOlderBar(panel)) refreshLegendSoon(panel)
+    refreshLegendSoon(panel)
   } catch (error) {
     console.error('A tick could not be shown', error)
   }
-}
-
-/** While the user holds the crosshair on an older bar, the legend keeps that bar's values. */
-function isCrosshairOnOlderBar(panel: _PanelParam): boolean {
-  const pointer = engine.webchartContainerAreaMouseMove_event
-  const under = pointer && webChart_GetPanelParamByCoordinate(pointer.offsetX, pointer.offsetY).e
-  if (!under || webChart_GetMainPanelByPanel(under) !== panel) return false
-  return getXaxisIdx(pointer.offsetX - under.x, under).idx > 0
 }
 
 function foldIntoOverlay(panel: _PanelParam, tick: TickData): void {

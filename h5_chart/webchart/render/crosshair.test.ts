@@ -5,6 +5,7 @@ import { createNewDrawingObj } from '../objects/drawObj'
 import { indexModules } from '../objects/kinds'
 import { _drawObjArray, engine, indexDataMap, parentBoxInfoMap, webchartKLineDataMap } from '../state/engine'
 import { msgHandlerMap, webChart_registerMsgHandler } from '../state/messages'
+import type { _PanelParam } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -32,12 +33,24 @@ function chart() {
   return { panel, bars, cover: panel.parentBoxCoverCanvas }
 }
 
+/** An indicator whose values stand five slots in the future. */
+function addShifted(panel: _PanelParam) {
+  const calcCurrentMouseItem = vi.fn()
+  indexModules.register([1998], { draw: () => {}, calcCurrentMouseItem })
+  const indicator = createNewDrawingObj(1998, panel)
+  Object.assign(indicator, { name: 'shifted', belong: 'main', draw_where: 'main', y_control: 'main' })
+  _drawObjArray.push(indicator)
+  indexDataMap.shifted = { begin: 0, end: 10, shift: 5 }
+  return { indicator, calcCurrentMouseItem }
+}
+
 beforeEach(() => {
   engine._displayCanvas = null
 })
 afterEach(() => {
   clearCharts()
   document.body.replaceChildren()
+  delete indexDataMap.shifted
   vi.restoreAllMocks()
 })
 
@@ -68,20 +81,11 @@ test('the legend shows the bar under the crosshair, beyond the series the neares
 
 test('an indicator is asked for the slot at which its shifted series is drawn', () => {
   const { panel } = chart()
-  const calcCurrentMouseItem = vi.fn()
-  const type = webChart_ToolType.INDEX_TREND_TEMA
-  const before = indexModules.find(type)
-  indexModules.register([type], { draw: () => {}, calcCurrentMouseItem })
-  const indicator = createNewDrawingObj(type, panel)
-  Object.assign(indicator, { belong: 'main', draw_where: 'main', y_control: 'main' })
-  _drawObjArray.push(indicator)
-  indexDataMap[indicator.name] = { begin: 0, end: 10, shift: 5 }
+  const { indicator, calcCurrentMouseItem } = addShifted(panel)
   _draw_top_left_hocl_text(panel)
   expect(calcCurrentMouseItem).toHaveBeenLastCalledWith(indicator, 0, -5, undefined)
   _draw_top_left_hocl_text(panel, { x: getXValueByIdx(-9, panel), price: 7 })
   expect(calcCurrentMouseItem).toHaveBeenLastCalledWith(indicator, 0, -5, 7)
-  delete indexDataMap[indicator.name]
-  if (before) indexModules.register([type], before)
 })
 
 test('many ticks of one frame refresh the legend once', async () => {
@@ -95,13 +99,31 @@ test('many ticks of one frame refresh the legend once', async () => {
   delete page.webchart_update_topLeftData
 })
 
-test('a tick just before the crosshair shows leaves the values of the bar under it', async () => {
+test('under a crosshair that stays, a tick brings the values of its slot, in the future too', async () => {
   const { panel, bars } = chart()
-  refreshLegendSoon(panel)
-  _drawCrossLine(panel, getXValueByIdx(10, panel), 120)
-  await new Promise(requestAnimationFrame)
-  await new Promise(requestAnimationFrame)
-  expect(webchartKLineDataMap.series.current_holcData?.c).toBe(bars[10].c.toFixed(2))
+  parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
+  const { indicator, calcCurrentMouseItem } = addShifted(panel)
+  const shown: unknown[] = []
+  const showAfterTick = async (slot: number) => {
+    const offsetX = getXValueByIdx(slot, panel)
+    const place = { clientX: offsetX, clientY: 120, offsetX, offsetY: 120 }
+    Object.assign(engine, { showCrossLine: true, webchartContainerAreaMouseMove_event: place })
+    refreshLegendSoon(panel)
+    await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+    shown.push([webchartKLineDataMap.series.current_holcData?.c, calcCurrentMouseItem.mock.lastCall])
+  }
+  await showAfterTick(10)
+  await showAfterTick(-3)
+  bars.unshift({ ...bars[0], t: bars[0].te, te: bars[0].te + 3_600_000, c: 123 })
+  await showAfterTick(0)
+  const price = Number(getValueByY(120, panel))
+  expect(shown).toEqual([
+    [bars[11].c.toFixed(2), [indicator, 10, 10, price]],
+    [bars[1].c.toFixed(2), [indicator, 0, -3, price]],
+    ['123.00', [indicator, 0, 0, price]],
+  ])
+  Object.assign(engine, { showCrossLine: false, webchartContainerAreaMouseMove_event: null })
 })
 
 test('a crosshair that stays tells the price at its height also after a tick has stretched the scale', () => {

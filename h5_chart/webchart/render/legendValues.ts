@@ -2,13 +2,16 @@
  * The values at the top left of a chart: those of the bar under the crosshair, else of the newest visible bar. The legend
  * on the page shows them.
  */
+import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
+import { getValueByY } from '../axes/priceScale'
 import { getXaxisIdx } from '../axes/viewport'
 import { barsOfPanel, getElement } from '../bars/barStore'
 import { indexModules } from '../objects/kinds'
 import { checkPeriodVisible } from '../objects/periodVisibility'
-import { _drawObjArray, indexDataMap, webChartPanelArray } from '../state/engine'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
+import { webChartWorkAreaType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
 import { calcCurrentMouseItem } from './seriesValues'
@@ -53,10 +56,19 @@ function restingIndex(obj: DrawObj, firstIndex: number): number {
 /** Charts whose values a tick has changed since the last frame. */
 const waiting = new Set<_PanelParam>()
 
-/** Brings the values of a whole chart up to date; without a pointer, to the newest visible bar. */
-export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer?: LegendPointer): void {
-  // A refresh that a tick has asked for would take these values away again.
-  if (pointer) waiting.delete(mainPanel)
+/** The crosshair that stands over a chart. */
+function pointerOver(mainPanel: _PanelParam): LegendPointer | undefined {
+  const place = engine.webchartContainerAreaMouseMove_event
+  if (!engine.showCrossLine || !place) return undefined
+  const { e: panel, t: area } = webChart_GetPanelParamByCoordinate(place.offsetX, place.offsetY)
+  if (!panel || area !== webChartWorkAreaType.DRAW_AREA) return undefined
+  if (webChart_GetMainPanelByPanel(panel) !== mainPanel) return undefined
+  return { x: place.offsetX - panel.x, price: Number(getValueByY(place.offsetY - panel.y, panel)) }
+}
+
+/** Brings the values of a whole chart up to date: those at the crosshair's slot, else of the newest visible bar. */
+export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer = pointerOver(mainPanel)): void {
+  waiting.delete(mainPanel)
   const panels = webChartPanelArray.filter(({ name, belong }) => name === mainPanel.name || belong === mainPanel.name)
   const firstIndex = Math.max(mainPanel.first_element_idx, 0)
   const pointed = pointer && getXaxisIdx(pointer.x, mainPanel).idx
@@ -72,7 +84,7 @@ export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer?: Legen
   page.webchart_update_topLeftData?.()
 }
 
-/** The same without a pointer, once for all ticks of a frame. */
+/** The same once for all ticks of a frame. */
 export function refreshLegendSoon(mainPanel: _PanelParam): void {
   if (waiting.size === 0) {
     requestAnimationFrame(() => {

@@ -2,11 +2,9 @@
  * The engine's side of a replay: past bars come one by one, as if they traded now, on a panel of their own. The app holds the
  * queue of bars, the speed and the simulated account.
  */
-import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { keepPlacesAtNewBar } from '../live/newBar'
 import { calcIndexNewData } from '../objects/indicatorUpdates'
-import { _drawCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _draw_top_left_hocl_text } from '../render/legendValues'
 import { engine, panelPointsMap } from '../state/engine'
@@ -37,7 +35,6 @@ export function webChart_replayAddOnePoint(
   keepPlacesAtNewBar(panel)
   webChart_refresh_now(panel)
   _draw_top_left_hocl_text(panel)
-  redrawCrosshair()
 }
 
 /** The first prepared slot is always the newest bar's own. */
@@ -47,14 +44,6 @@ function useUpSlots(panel: _PanelParam, newest: KLinePoint): void {
   const own = slots.findIndex(({ e }, i) => i > 0 && e >= newest.te)
   slots.splice(0, own < 0 ? slots.length : own)
   tryNeedMoreFutureTradingTimeInXAaxis(panel)
-}
-
-/** A crosshair on show takes the legend back to its own bar. */
-export function redrawCrosshair(): void {
-  const pointer = engine.webchartContainerAreaMouseMove_event
-  if (!engine.showCrossLine || !pointer) return
-  const { offsetX, offsetY } = pointer
-  _drawCrossLine(webChart_GetPanelParamByCoordinate(offsetX, offsetY).e, offsetX, offsetY)
 }
 
 /** Bars that a replay holds back, by its main panel, newest first. Profiles shift their visible range by their number. */
