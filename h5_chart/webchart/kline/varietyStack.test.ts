@@ -1,28 +1,46 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { createNewDrawingObj } from '../objects/drawObj'
-import { panelSuperpositionPointsMap } from '../state/engine'
-import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
-import { webChartPanelType } from '../vocabulary/enumerations'
-import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { webChart_addSuperpositionPoints } from '../bars/overlaySeries'
+import { webchart_history_center } from '../history/log'
+import { webChart_CreatePanelParam } from '../panels/boxes'
+import { webChart_DeletePanel } from '../panels/deletion'
+import '../panels/undoObjects'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
+import { _drawObjArray, panelPointsMap } from '../state/engine'
+import type { ChartStock } from '../state/records'
+import { startChartPage } from '../testing/chartPage'
+import { clearCharts, makeBars } from '../testing/fixtures'
 import './candlesticks'
-import { special_index_varietyStack } from './varietyStack'
+import { webChart_CreateSuperpositionObj } from './seriesObjects'
+import './varietyStack'
 
+beforeAll(() => startChartPage())
 afterEach(clearCharts)
 
-test('a second symbol shows in its own colours, scaled by its own visible prices in a panel below', () => {
-  const main = addPanel('main', makeBars(200))
-  const below = addPanel('below', [], { panel_type: webChartPanelType.w_child, belong: 'main' })
-  const obj = createNewDrawingObj(T.SUPERPOSITION, main)
-  Object.assign(obj, { belong: 'main', draw_where: 'below', y_control: 'below', stock: { symbolId: '7' } })
-  panelSuperpositionPointsMap.main = { 7: makeBars(5).map((bar) => ({ ...bar, o: 5000, h: 5010, l: 4990, c: 5005 })) }
+test('a second symbol shows in its own colours and on its own scale, and goes and comes back with its panel', () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const main = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  panelPointsMap.main = makeBars(200)
+  const overlay = webChart_CreateSuperpositionObj(main, { symbolId: '7' } as ChartStock)
+  const page = makeBars(5).map(({ t, te }) => [t, te, 5010, 5000, 4990, 5005])
+  webChart_addSuperpositionPoints(main, '7', page, 1)
 
-  Object.assign(below.offscreenCanvas, { width: 390, height: 300 })
-  const ctx = below.offscreenCanvas.getContext('2d')!
-  special_index_varietyStack.draw(ctx, main, obj)
-  special_index_varietyStack.draw(ctx, below, obj)
-  expect([below._yMaxPrice, below._yMinPrice]).toEqual([5010, 4990])
-  const place = [getXValueByIdx(0, below), getYaxisValue(5002, below)].map(Math.round)
-  expect([...ctx.getImageData(place[0], place[1], 1, 1).data]).toEqual([0x52, 0xc4, 0x1a, 255])
+  const bodyColor = () => {
+    const [below] = main.child
+    webChart_RedrawPanel(below)
+    expect([below._yMaxPrice, below._yMinPrice]).toEqual([5010, 4990])
+    const { a: ratio } = below.offscreenCanvas.getContext('2d')!.getTransform()
+    const place = [getXValueByIdx(0, below), getYaxisValue(5002, below)].map((px) => Math.round(px * ratio))
+    const { data } = below.offscreenCanvas.getContext('2d')!.getImageData(place[0], place[1], 1, 1)
+    return [...data]
+  }
+  const green = [0x52, 0xc4, 0x1a, 255]
+  expect(bodyColor()).toEqual(green)
+  webchart_history_center.cancel('main')
+  expect([main.child, _drawObjArray.includes(overlay)]).toEqual([[], false])
+  webchart_history_center.redo('main')
+  expect(bodyColor()).toEqual(green)
+  webChart_DeletePanel('main')
+  expect(_drawObjArray).toEqual([])
 })

@@ -1,16 +1,16 @@
 /** A second symbol's bars beside those of the chart, on their scale or in a panel below; bar by bar, not by time. */
 import { _reCalcCurDisplayParam } from '../axes/priceScale'
 import { getElementArrayByIndex, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
-import { kLineRenderers } from '../objects/kinds'
+import { type IndexModule, indexModules, kLineRenderers } from '../objects/kinds'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
 
 const { CANDLESTICKS, BARCHART, LINECHART, AREACHART } = webChart_KLineType
 const displays: readonly number[] = [CANDLESTICKS, BARCHART, LINECHART, AREACHART]
 
-export const special_index_varietyStack = {
-  draw(ctx: CanvasRenderingContext2D, panelParam: _PanelParam, drawObj: DrawObj): void {
+export const special_index_varietyStack: IndexModule = {
+  draw(ctx, panelParam, drawObj) {
     const mainPanel = webChart_GetMainPanelByPanel(panelParam)
     if (drawObj.draw_where !== panelParam.name || !mainPanel) return
     const [first, last] = [getFirstElementIdx(mainPanel), getLastElementIdx(mainPanel)]
@@ -24,6 +24,7 @@ export const special_index_varietyStack = {
   },
 
   /** Never hit, and without values in the legend. */
-  isMouseIn(): void {},
-  calcCurrentMouseItem(): void {},
+  isMouseIn: () => false,
+  calcCurrentMouseItem() {},
 }
+indexModules.register([webChart_ToolType.SUPERPOSITION], special_index_varietyStack)

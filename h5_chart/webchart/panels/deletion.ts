@@ -18,7 +18,14 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { isDrawType, isIndexType, isKLineDrawObj, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
+import {
+  isDrawType,
+  isKLineDrawObj,
+  isKLineEvent,
+  isPlacedAsIndicator,
+  isSuperposition,
+  webChart_ToolType,
+} from '../vocabulary/toolTypes'
 import { webChart_GetPanelSyncInfo } from './changes'
 import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_LayoutPanel } from './layout'
@@ -58,6 +65,12 @@ function copyOf(obj: DrawObj): RemovedObject {
   return { drawObj, panelConfig: webChart_GetPanelSyncInfo(panel.name, panel) }
 }
 
+/** All that somebody has put on a chart. */
+const objectsOf = (mainPanelName: string): DrawObj[] => [
+  ...webChart_GetAllDrawIndexFromPanel(mainPanelName),
+  ..._drawObjArray.filter((obj) => isSuperposition(obj) && obj.belong === mainPanelName),
+]
+
 /**
  * Deletes all drawings (1), all indicators (2) or both of a chart. The panels below go with the indicators, and with them
  * the drawings that were made there. The chart's own volume bars stay.
@@ -74,8 +87,8 @@ export function webChart_DeleteDrawIndex(
   if (!mainPanel || _drawObjArray.length === 0) return { record: result }
 
   const goes = (obj: DrawObj) =>
-    type === 1 ? isDrawType(obj) : type !== 2 || isIndexType(obj) || obj.belong !== mainPanelName
-  const objects = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
+    type === 1 ? isDrawType(obj) : type !== 2 || isPlacedAsIndicator(obj) || obj.belong !== mainPanelName
+  const objects = objectsOf(mainPanelName).filter(
     (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && goes(obj),
   )
   if (record) result.removed = objects.map(copyOf)
@@ -144,7 +157,7 @@ export function webChart_DeletePanel(mainPanelName: string): void {
   const ownLayers = _drawObjArray.filter(
     (obj) => obj.belong === mainPanelName && (isKLineDrawObj(obj) || isKLineEvent(obj)),
   )
-  for (const obj of [...webChart_GetAllDrawIndexFromPanel(mainPanelName), ...ownLayers]) {
+  for (const obj of [...objectsOf(mainPanelName), ...ownLayers]) {
     webChart_DeleteGraph(obj, false)
   }
   for (const panel of [mainPanel, ...mainPanel.child]) takeOffPage(panel)

@@ -11,7 +11,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
-import { isDrawType, isIndexType } from '../vocabulary/toolTypes'
+import { isDrawType, isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { completeSettings, openPanelsOfIndicator } from './addIndicator'
 import { webchart_show_mainPanel_volumn } from './footVolume'
 
@@ -42,8 +42,8 @@ export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
   settle(obj)
   compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {
-    if (isIndexType(obj)) {
-      completeSettings(obj)
+    if (isIndexType(obj)) completeSettings(obj)
+    if (isPlacedAsIndicator(obj)) {
       webChart_CalcIndexData(obj, mainPanel)
       openPanelsOfIndicator(obj, mainPanel)
     } else if (isBrushStroke(obj)) {

@@ -9,7 +9,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { isIndexType } from '../vocabulary/toolTypes'
+import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { webChart_DeleteDrawIndex, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel, webChart_LayoutPanel } from './layout'
 import { restoreObject } from './restoreObjects'
@@ -23,13 +23,13 @@ const placeLegendLater = (panel: _PanelParam): void => {
 }
 
 const deleteObject = (obj: DrawObj): void => {
-  if (isIndexType(obj)) webchart_global_delete_indexObj(obj, false)
+  if (isPlacedAsIndicator(obj)) webchart_global_delete_indexObj(obj, false)
   else webChart_DeleteGraph(obj, false)
 }
 
 /** Drawings come back selected. One whose panel has been closed since has nowhere to go. */
 function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | undefined): void {
-  if (isIndexType(obj)) {
+  if (isPlacedAsIndicator(obj)) {
     restoreObject(obj, mainPanel)
     placeLegendLater(mainPanel)
     return

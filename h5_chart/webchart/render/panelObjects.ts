@@ -6,7 +6,13 @@ import { checkPeriodVisible } from '../objects/periodVisibility'
 import { _drawObjArray } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
-import { isDrawType, isIndexType, isKLineDrawObj, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
+import {
+  isDrawType,
+  isKLineDrawObj,
+  isKLineEvent,
+  isPlacedAsIndicator,
+  webChart_ToolType,
+} from '../vocabulary/toolTypes'
 
 /** Painted over all others but the selected ones. */
 const drawObjectAtLast: readonly number[] = [webChart_ToolType.MEASURE]
@@ -19,7 +25,7 @@ export interface PanelObjects {
 }
 
 const isIndexShown = (obj: DrawObj, panel: _PanelParam): boolean =>
-  isIndexType(obj) && isIndexNeedDraw(obj, panel) && checkPeriodVisible(obj, panel)
+  isPlacedAsIndicator(obj) && isIndexNeedDraw(obj, panel) && checkPeriodVisible(obj, panel)
 
 export function findPanelObjects(panel: _PanelParam): PanelObjects {
   const unselected: DrawObj[] = []

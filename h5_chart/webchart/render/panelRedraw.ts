@@ -20,7 +20,7 @@ import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
 import { fullScreenMode, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
-import { isIndexType, isKLineDrawObj, isKLineEvent } from '../vocabulary/toolTypes'
+import { isKLineDrawObj, isKLineEvent, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { changeBtnPosition } from './boxButtons'
 import { drawGrid, type GridColumn, gridColumns } from './grid'
 import { findPanelObjects, type PanelObjects } from './panelObjects'
@@ -101,7 +101,7 @@ export function _drawElementInPanel(ctx: Context, panel: _PanelParam, view: Pane
 
 function drawObject(ctx: Context, panel: _PanelParam, obj: DrawObj, { bars, first, last }: PanelView): void {
   if (isKLineDrawObj(obj)) drawSeries(ctx, panel, bars, obj)
-  else if (isIndexType(obj) || isKLineEvent(obj)) drawIndexs(ctx, panel, obj, first, last)
+  else if (isPlacedAsIndicator(obj) || isKLineEvent(obj)) drawIndexs(ctx, panel, obj, first, last)
   else if (convertPanelIdxPrice2PanelXy(obj, panel)) drawTools(ctx, obj, panel)
   else forgetHits(obj)
 }

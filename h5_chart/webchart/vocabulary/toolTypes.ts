@@ -341,6 +341,8 @@ const T = webChart_ToolType
 export const isDrawType = (obj: Typed | null | undefined): boolean => !!obj && obj.type < 200
 export const isIndexType = (obj: Typed): boolean => obj.type >= 200 && obj.type < 2000
 export const isSuperposition = (obj: Typed): boolean => obj.type === T.SUPERPOSITION
+/** A second symbol is put on a chart like an indicator: it too may have a panel of its own. */
+export const isPlacedAsIndicator = (obj: Typed): boolean => isIndexType(obj) || isSuperposition(obj)
 export const isKLineDrawObj = (obj: Typed): boolean => obj.type === T.KLINE
 export const isKLineEvent = (obj: Typed | null | undefined): boolean => !!obj && obj.type === T.KLINE_EVENT
 
