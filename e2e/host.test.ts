@@ -1,5 +1,6 @@
 import type { Browser } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { chartAddress } from '../standin/host/address'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
@@ -140,6 +141,39 @@ test('the look follows the host, whichever part of it changes', async () => {
   expect(await look()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
   await expect.poll(() => chart.page.evaluate(() => Object(window).webchart_current_lang)).toBe('ar')
   await expect.poll(() => chart.page.locator('.variety-state').innerText()).toMatch(/أثناء التداول .* مارس/)
+  await chart.close()
+})
+
+test('a trader’s colours outlive what a host tells, opens and starts anew, until it switches between light and dark', async () => {
+  const look = { more: { fullType: '1' } }
+  const chart = await ChartPage.open(browser, standin, look)
+  await chart.hasBars(500)
+  const colours = () =>
+    chart.page.evaluate(() => {
+      const [{ _themeOption: theme, _buyPrice_line: ask }] = Object(window).webChartPanelArray
+      return [theme.type, ask.lineColor]
+    })
+  const tell = (update: object) => chart.call('updateData', JSON.stringify(update))
+  await chart.page.evaluate(() => {
+    const engine = Object(window)
+    const [panel] = engine.webChartPanelArray
+    panel._themeOption = engine.webchart_kLine_theme_options(2)
+    panel._buyPrice_line.lineColor = '#123456'
+    engine.webChartRecordNewOperation()
+  })
+  const own = [2, '#123456']
+  await tell({ lang: 'en', dark: 0, riseColor: '#00a480' })
+  expect(await colours()).toEqual(own)
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
+  await chart.openSymbol(gold)
+  expect(await colours()).toEqual(own)
+  await chart.page.goto(chartAddress(standin.address, { ...look, dark: true }))
+  await chart.openSymbol(gold)
+  expect(await colours()).toEqual(own)
+
+  await tell({ dark: 0 })
+  expect(await colours()).toEqual([1, '#123456'])
+  expect(chart.errors).toEqual([])
   await chart.close()
 })
 

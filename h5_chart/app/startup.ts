@@ -2,7 +2,7 @@
 
 import { nextTick } from 'vue'
 import { orvPIds } from '../env'
-import { engine, utcOffsetList, webChart_OperateHabit } from '../webchart/engine'
+import { engine, handleChangeWebchartTheme, utcOffsetList, webChart_OperateHabit } from '../webchart/engine'
 import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
 import { installNativeHooks } from './host/hooks'
@@ -25,6 +25,8 @@ export function appStartup(): void {
   main.deviceId = getDeviceId()
   installNativeHooks()
   readSession(getUrlQuery())
+  // The default style in the page's storage may be of the other mode.
+  handleChangeWebchartTheme(main.isDark, true)
   applyTheme(main)
   readSettings()
   subscribeMarket()

@@ -1,5 +1,10 @@
 /** Shows the session's language, mode and colours on the page and in the engine. */
-import { handleChangeWebchartTheme, setWebchart_green_red_risefall } from '../webchart/engine'
+import {
+  engine,
+  handleChangeWebchartTheme,
+  setWebchart_green_red_risefall,
+  webChart_FrameParam,
+} from '../webchart/engine'
 import { colorHexToRgb, parseColorString } from './format/colours'
 import type { useMainStore } from './stores/main'
 
@@ -27,6 +32,10 @@ export function applyTheme(main: ReturnType<typeof useMainStore>): void {
     root.style.setProperty(`--${name}-color`, colour)
     root.style.setProperty(`--${name}-color-rgb`, [r, g, b].join())
   }
-  handleChangeWebchartTheme(main.isDark, true)
-  setWebchart_green_red_risefall(colours.rise, colours.fall)
+  // Both replace what traders have chosen for their charts, and hosts also tell what hasn't changed.
+  if (main.isDark !== engine.global_webchart_is_darkTheme) handleChangeWebchartTheme(main.isDark, true)
+  const { candlestick_rise_color, candlestick_fall_color } = webChart_FrameParam
+  if (colours.rise !== candlestick_rise_color || colours.fall !== candlestick_fall_color) {
+    setWebchart_green_red_risefall(colours.rise, colours.fall)
+  }
 }

@@ -2,9 +2,8 @@
 import {
   type _PanelParam,
   compatiblePeriodListWithSyncDrawing,
-  handleChangeWebchartTheme,
   page as pageHooks,
-  set_webchartBackground_logoColor_textColor,
+  showSavedTheme,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
   webChart_DeleteDrawIndex,
@@ -48,12 +47,12 @@ export function createSavedPanel({ name, panelInfo, drawList, updateTime, share,
   return panel
 }
 
-/** The page's own controls follow the chart that has come, and the chart the page's colours. */
+/** The page's own controls follow the chart that has come, and a chart without colours of its own the page. */
 export function followPanel(panel: _PanelParam): void {
   const chart = useChartStore()
   chart.currentPeriod = chart.getPeriodByName(panel.period)
   Object.assign(chart.panelData, { init: true, kLineStyle: panel.k_line_type, adjustment: panel.adjustment })
-  handleChangeWebchartTheme(useMainStore().isDark, true)
+  showSavedTheme(panel)
 }
 
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
@@ -76,7 +75,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     chart.currentPeriod = chart.getPeriodByName(panelInfo.period)
     // A price scale that is set by hand stays, and with it the price step of its cells.
     Object.assign(panel, webChart_GetPanelSyncInfo(name, panelInfo as typeof panel), { vItemFixed })
-    set_webchartBackground_logoColor_textColor(panel)
+    showSavedTheme(panel)
     webChart_DeleteDrawIndex(name, DeleteKind.ALL, true, false, false)
     webChart_InitDraw(structuredClone(drawList), name, true)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {

@@ -5,7 +5,7 @@ import { startChartPage } from '../testing/chartPage'
 import { clearCharts } from '../testing/fixtures'
 import { webChart_CreatePanelParam } from './boxes'
 import { handleChangeWebchartTheme, webchart_set_default_styles } from './defaultStyle'
-import { setWebchart_green_red_risefall } from './theme'
+import { setWebchart_green_red_risefall, showSavedTheme } from './theme'
 
 const storageKey = '_CHART_PANEL_DEFAULT_STYLE_'
 
@@ -57,6 +57,19 @@ test('the switch to dark replaces every theme, also that of the stored default s
   expect([stored.hItemFixed, stored._themeOption.type, panel._themeOption.type, panel.hItemFixed]).toEqual([
     50, 1, 1, 35,
   ])
+})
+
+test.each<[number | '', number | '', string]>([
+  [1, 4, '#111214'],
+  [4, 4, '#111214'],
+  [2, 2, '#123456'],
+  ['', '', '#123456'],
+])('a chart that was saved with theme "%s" shows "%s" on a dark page', (type, shown, ground) => {
+  engine.global_webchart_is_darkTheme = true
+  const _themeOption = { ...webchart_kLine_theme_options(0), type, backgroundColor: '#123456' }
+  const panel = webChart_CreatePanelParam('A', { _themeOption })
+  showSavedTheme(panel)
+  expect(panel._themeOption).toMatchObject({ type: shown, backgroundColor: ground })
 })
 
 test('the stored default style brings its zoom level with the widths of that level', () => {

@@ -3,7 +3,7 @@ import { webChartRefreshPanelAndChild } from '../render/frameLoop'
 import { parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
-import { themeType, webChart_FrameParam } from '../state/themes'
+import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 
@@ -25,6 +25,16 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
   }
 }
 
+/** The light and the dark theme follow the page; the others, and what a trader has changed in any, are the chart's own. */
+const followsPage = ({ _themeOption }: _PanelParam): boolean =>
+  [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
+
+/** Shows a chart that was saved, perhaps in the other mode or on another device, in its colours. */
+export function showSavedTheme(panel: _PanelParam): void {
+  if (followsPage(panel)) panel._themeOption = webchart_kLine_theme_options(0)
+  set_webchartBackground_logoColor_textColor(panel)
+}
+
 /** The ground of the reset buttons on the price axes. */
 export function webchart_set_logoColor(panel: _PanelParam): void {
   document.documentElement.style.setProperty('--reset-bg-color', panel._themeOption.backgroundColor)
@@ -37,9 +47,7 @@ export function setWebchart_green_red_risefall(riseColor: string, fallColor: str
   webChart_FrameParam.buyPrice_line.lineColor = riseColor
   webChart_FrameParam.sellPrice_line.lineColor = fallColor
   if (!needUpdatePanel) return
-  const followers: number[] = [themeType.light, themeType.dark]
-  for (const panel of mainPanels()) {
-    if (!followers.includes(Number(panel._themeOption.type))) continue
+  for (const panel of mainPanels().filter(followsPage)) {
     change_webchart_targetPanel_greenRedRiseFall(panel)
     webChartRefreshPanelAndChild(panel)
   }
