@@ -1,8 +1,17 @@
 /** The first step of the app: the session from the page address, the host's hooks, the stored settings, the live events. */
 
-import { nextTick } from 'vue'
+import { nextTick, watch } from 'vue'
 import { orvPIds } from '../env'
-import { engine, handleChangeWebchartTheme, utcOffsetList, webChart_OperateHabit } from '../webchart/engine'
+import {
+  engine,
+  handleChangeWebchartTheme,
+  utcOffsetList,
+  webChart_GetPanelParamByName,
+  webChart_LayoutPanel,
+  webChart_OperateHabit,
+  webChart_refresh_now,
+  webChartPanelArray,
+} from '../webchart/engine'
 import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
 import { installNativeHooks } from './host/hooks'
@@ -70,12 +79,26 @@ function readSettings(): void {
   const chart = useChartStore()
   const stored = readStorage('chartSetting')
   chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
-  engine.webChart_mainPanelH = mainPanelHeights[chart.setting.chartHeightLevel - 1] ?? mainPanelHeights[3]
-  webChart_OperateHabit.kLineTime = chart.setting.kLineTime
-
   const storedUtc = readStorage('curUtc')
   const offset = storedUtc === '' ? deviceOffset() : Number(storedUtc)
   chart.curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]
+  watch(() => [chart.setting.kLineTime, chart.setting.chartHeightLevel, chart.curUtc?.value], showSettings, {
+    immediate: true,
+  })
+}
+
+/** Hands the engine what it has to know of the settings, whoever has changed them: the trader, undo or the server. */
+function showSettings(): void {
+  const { setting, curUtc, panelName } = useChartStore()
+  webChart_OperateHabit.kLineTime = setting.kLineTime
+  for (const panel of webChartPanelArray) panel.cur_utc = curUtc?.value ?? 0
+  const height = mainPanelHeights[setting.chartHeightLevel - 1] ?? mainPanelHeights[3]
+  if (height !== engine.webChart_mainPanelH) {
+    engine.webChart_mainPanelH = height
+    const panel = webChart_GetPanelParamByName(panelName)
+    if (panel) webChart_LayoutPanel(panel, true)
+  }
+  webChart_refresh_now()
 }
 
 /** Ticks that arrive while the page is hidden are dropped; the next one after that brings the symbol up to date. */

@@ -1,13 +1,5 @@
 /** The trader's chart habits: what can be chosen for each, how the choice looks, and what it does. */
-import {
-  engine,
-  HISTORY_EVENTS,
-  webChart_GetPanelParamByName,
-  webChart_LayoutPanel,
-  webChart_OperateHabit,
-  webChart_refresh_now,
-  webchart_history_center,
-} from '../../webchart/engine'
+import { HISTORY_EVENTS, webChart_GetPanelParamByName, webchart_history_center } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import type { ChartSettings } from '../records'
 import { useChartStore } from '../stores/chart'
@@ -30,12 +22,9 @@ export interface Habit {
   readonly step?: 'HABIT_SETTING_CHANGE' | 'CHANGE_REINSTATEMENT_RIGHT'
 }
 
-const stored = (key: keyof ChartSettings, then?: (value: number) => void): Pick<Habit, 'current' | 'apply'> => ({
+const stored = (key: keyof ChartSettings): Pick<Habit, 'current' | 'apply'> => ({
   current: () => Number(useChartStore().setting[key]),
-  apply(value) {
-    useChartStore().modifyChartSetting({ [key]: value })
-    then?.(value)
-  },
+  apply: (value) => useChartStore().modifyChartSetting({ [key]: value }),
 })
 
 export const habits = {
@@ -56,10 +45,7 @@ export const habits = {
       { value: 1, label: 'chart.startTime', picture: 'kLineTime', tip: 'chart.startTimeTips' },
       { value: 2, label: 'chart.endTime', picture: 'kLineTime', tip: 'chart.endTimeTips' },
     ],
-    ...stored('kLineTime', (value) => {
-      webChart_OperateHabit.kLineTime = value
-      webChart_refresh_now()
-    }),
+    ...stored('kLineTime'),
   },
   ohlcDisplay: {
     title: 'chart.ohlc',
@@ -95,11 +81,7 @@ export const habits = {
       picture: `chartHeight_${i + 1}`,
     })),
     tips: ['chart.chartHeightTips'],
-    ...stored('chartHeightLevel', (level) => {
-      engine.webChart_mainPanelH = mainPanelHeights[level - 1]
-      const panel = webChart_GetPanelParamByName(useChartStore().panelName)
-      if (panel) webChart_LayoutPanel(panel, true)
-    }),
+    ...stored('chartHeightLevel'),
   },
 } as const satisfies Readonly<Record<string, Habit>>
 

@@ -17,7 +17,7 @@ import { t } from '../locales/translator'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartSettings, ChartTemplate, Period, PushedChart, SyncRecord } from '../records'
-import { readStorage, writeStorage } from '../storage'
+import { omitKeys, readStorage, writeStorage } from '../storage'
 import { DrawToolType as D, IndexType as I } from '../tables/chartObjects'
 import {
   Adjustment,
@@ -277,6 +277,7 @@ export const useChartStore = defineStore('chart', {
       const main = useMainStore()
       if (!main.isLogin) return
       const { uid } = main
+      const before = { ...this.setting }
       let config: Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
       try {
         config = (await quotesApi.getUseChartConfig()) ?? {}
@@ -284,7 +285,11 @@ export const useChartStore = defineStore('chart', {
         return
       }
       if (main.uid !== uid) return
-      this.modifyChartSetting(config)
+      // What the user has changed while the server was asked is newer than its answer.
+      const changed = (Object.keys(before) as (keyof ChartSettings)[]).filter(
+        (key) => this.setting[key] !== before[key],
+      )
+      this.modifyChartSetting(omitKeys(config, changed))
       const sendUp = (list: { indicator: number[] } | { drawTool: number[] }) =>
         quotesApi.postUserChartConfig(list).catch(() => {
           // The favourites stay on this device.
