@@ -2,7 +2,7 @@
  * Editing what lies on the chart. A screen gets a reactive copy of the object's settings; the chart follows every change at
  * once, and the engine's record stays plain. Drawings keep their settings as fields, indicators in `strandOption`.
  */
-import { onScopeDispose, reactive, toRaw, watch } from 'vue'
+import { reactive, toRaw, watch } from 'vue'
 import {
   _h_filterDifferentValue,
   _webchart_obj_copy,
@@ -16,12 +16,11 @@ import {
   webChart_GetPanelParamByName,
   webChart_IndexOptions,
   webChart_modifyDrawToolOption,
-  webChart_msgType,
   webChart_refresh_now,
-  webChart_registerMsgHandler,
   webchart_history_center,
 } from '../../webchart/engine'
 import { useChartStore } from '../stores/chart'
+import { onChartChange } from './onChartChange'
 import { onceAFrame } from './onceAFrame'
 
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
@@ -36,12 +35,6 @@ export interface ObjectEdit<Settings extends object> {
   /** Puts everything back as it was when the screen opened. */
   cancel(): void
 }
-
-/** What screens do when something changes on the chart. One may still be closing when the next is already open. */
-const readers = new Set<() => void>()
-webChart_registerMsgHandler('objectEdit', (type) => {
-  if (type === webChart_msgType.TOOL_DRAW_CUD) for (const read of readers) read()
-})
 
 export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit<Settings> {
   const isIndicator = isIndexType(obj)
@@ -82,8 +75,7 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     Object.assign(settings, changes)
     isReadingBack = false
   }
-  readers.add(readBack)
-  onScopeDispose(() => readers.delete(readBack))
+  onChartChange(readBack)
 
   watch(settings, takeSettings, { deep: true, flush: 'sync' })
   watch(

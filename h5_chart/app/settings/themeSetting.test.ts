@@ -1,7 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { createNewDrawingObj, panelPointsMap, webChart_CreatePanelParam } from '../../webchart/engine'
+import {
+  createNewDrawingObj,
+  panelPointsMap,
+  webChart_CreatePanelParam,
+  webchart_history_center,
+} from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { useChartStore } from '../stores/chart'
@@ -17,7 +22,7 @@ afterEach(() => {
   clearCharts()
 })
 
-test('colours that change many times in a frame wait for it to be drawn', async () => {
+async function openSheet() {
   setActivePinia(createPinia())
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(50)
@@ -26,10 +31,33 @@ test('colours that change many times in a frame wait for it to be drawn', async 
   sheetButton('Customize').click()
   await nextTick()
   await nextTick()
+  return panel
+}
+
+test('colours that change many times in a frame wait for it to be drawn', async () => {
+  const panel = await openSheet()
   const redraw = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'clearRect')
   const colours = ['#f44336', '#4caf50', '#ffffff']
   for (const colour of colours) sheetButton(colour).click()
   expect(redraw).not.toHaveBeenCalled()
   await vi.waitFor(() => expect(redraw).toHaveBeenCalled())
   expect(panel._themeOption.type).toBe('')
+})
+
+test('undo takes back what the open sheet has changed, and the next colour goes on from there', async () => {
+  const panel = await openSheet()
+  const { backgroundColor, label } = panel._themeOption
+  const isPreset = () => document.querySelector('.van-popup')?.textContent?.includes(label)
+  for (const colour of ['#f44336', '#4caf50']) sheetButton(colour).click()
+  await nextTick()
+  expect([panel._themeOption.backgroundColor, isPreset()]).toEqual(['#4caf50ff', false])
+  webchart_history_center.cancel('main')
+  await nextTick()
+  expect([panel._themeOption.backgroundColor, isPreset()]).toEqual([backgroundColor, true])
+
+  panel._themeOption = { ...panel._themeOption, axisColor: '#123456' }
+  sheetButton('#f44336').click()
+  expect(panel._themeOption).toMatchObject({ backgroundColor: '#f44336ff', axisColor: '#123456' })
+  webchart_history_center.cancel('main')
+  expect(panel._themeOption).toMatchObject({ backgroundColor, axisColor: '#123456' })
 })
