@@ -2,6 +2,7 @@
 import type { Browser } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
 
@@ -16,7 +17,7 @@ afterAll(async () => {
   await standin.close()
 })
 
-test('a habit, a switch and a theme change the chart, and undo takes each back', async () => {
+test('a habit, a switch and a theme change the chart, and undo takes each back; a user’s own settings come with the sign-in', async () => {
   const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   const { page } = chart
   await chart.hasBars()
@@ -39,6 +40,8 @@ test('a habit, a switch and a theme change the chart, and undo takes each back',
   await back()
   await page.getByRole('switch', { name: 'Show Grid Lines' }).tap()
   await expect.poll(panel).toMatchObject({ grid: !before.grid })
+  const isGridSaved = async () => Object((await chart.savedCharts())[0]?.record).panelInfo?.coodGrid_visibility
+  await expect.poll(isGridSaved, { timeout: 3000 }).toBe(!before.grid)
 
   await page.getByText('Theme and Colors').tap()
   await page.getByText('Chart Theme').tap()
@@ -55,6 +58,14 @@ test('a habit, a switch and a theme change the chart, and undo takes each back',
   await expect.poll(panel).toEqual(before)
   await undo()
   await expect.poll(ohlc).toBe(1)
+
+  const [{ uid, token }] = users
+  await page.route(/getUseChartConfig/, async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, json: { ...(await response.json()), data: { kLineTime: 2 } } })
+  })
+  await chart.call('login', JSON.stringify({ uid, token }))
+  await expect.poll(() => page.evaluate(() => Object(window).webChart_OperateHabit.kLineTime)).toBe(2)
   expect(chart.errors).toEqual([])
   await chart.close()
 })
