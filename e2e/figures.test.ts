@@ -1,6 +1,6 @@
 /** Figures that follow from what the page has loaded, and when: they are true at any moment, or not shown. */
 import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { unit } from '../standin/market/slots'
 import { type Standin, startStandin } from '../standin/standin'
@@ -13,12 +13,7 @@ let chart: ChartPage
 
 beforeAll(async () => {
   browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 19) })
-})
-beforeEach(async () => {
-  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
-  await chart.hasBars()
-  await chart.page.waitForFunction(() => 'index_trend_ma' in window)
+  standin = await startStandin()
 })
 afterEach(async () => {
   expect(chart.errors).toEqual([])
@@ -28,6 +23,13 @@ afterAll(async () => {
   await browser.close()
   await standin.close()
 })
+
+async function openAt(now: number): Promise<void> {
+  standin.control.clock({ now })
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  await chart.hasBars()
+  await chart.isLoaded()
+}
 
 const add = (...kinds: number[]) =>
   chart.page.evaluate((codes) => {
@@ -45,12 +47,15 @@ const newestValues = () =>
   })
 
 test('averages since the day began load its first bars, past a failure, and leave the view alone', async () => {
+  await openAt(Date.UTC(2026, 2, 18, 19))
+  await chart.page.waitForFunction(() => 'index_trend_ma' in window)
   await chart.choosePeriod('M1')
   await chart.isLoaded()
   let pages = 0
   chart.page.on('request', (request) => {
     if (request.url().includes('postOrvKline')) pages++
   })
+  await chart.scrollBack(100)
   const time = await chart.middleTime()
   await chart.page.route('**/postOrvKline*', (route) => route.abort(), { times: 1 })
   await add(T.INDEX_TREND_TWAP, T.INDEX_PROFILES_VWAP)
@@ -75,5 +80,13 @@ test('averages since the day began load its first bars, past a failure, and leav
   await chart.choosePeriod('H1')
   await chart.isLoaded()
   await expect.poll(async () => (await newestValues()).every(Number.isFinite)).toBe(true)
+  await chart.expectMarketBars(unit.hour, 1)
+})
+
+test('gold opens its first bar on the Sunday on which New York’s clocks go forward', async () => {
+  const opening = Date.UTC(2026, 2, 8, 22)
+  await openAt(opening - 8000)
+  expect((await chart.bars())[0][0]).toBe(Date.UTC(2026, 2, 6, 21))
+  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 20_000 }).toBe(opening)
   await chart.expectMarketBars(unit.hour, 1)
 })

@@ -78,7 +78,9 @@ it.each<Case>([
   expect(slotsAfter(panel, 'Asia/Shanghai', bar, slots.length)).toEqual(slots)
 })
 
-it.each<Case & { zone: string; utc: number; trade: string; diff: boolean }>([
+const gold = { zone: 'America/New_York', utc: -5, trade: '1800-2400 0000-1700', diff: true }
+
+it.each<Case & typeof gold & { isDaily?: boolean }>([
   {
     // The trading day of a Monday begins on Sunday evening.
     zone: 'America/Chicago',
@@ -109,9 +111,52 @@ it.each<Case & { zone: string; utc: number; trade: string; diff: boolean }>([
     bar: '2024-03-08 23:30 - 23:45',
     slots: ['2024-03-08 23:45 - 2024-03-09 00:00', '2024-03-09 00:00 - 00:15'],
   },
+  {
+    // Gold opens on Sunday evening, when clocks have changed.
+    ...gold,
+    period: 'H1',
+    bar: '2024-03-08 16:00 - 17:00',
+    slots: ['2024-03-10 18:00 - 19:00', '2024-03-10 19:00 - 20:00'],
+  },
+  { ...gold, period: 'M5', bar: '2024-11-01 16:55 - 17:00', slots: ['2024-11-03 18:00 - 18:05'] },
+  {
+    zone: 'Australia/Sydney',
+    utc: 10,
+    trade: '1710-2400 0000-0700 0950-1630',
+    diff: false,
+    period: 'M30',
+    bar: '2024-04-06 15:50 - 16:30',
+    slots: ['2024-04-08 17:10 - 17:40'],
+  },
+  // Who trades through the night has a day of 22 hours, or of 24.
+  {
+    ...gold,
+    isDaily: true,
+    period: 'H4',
+    bar: '2024-03-09 18:00 - 22:00',
+    slots: [
+      ...['2024-03-09 22:00 - 2024-03-10 00:00', '2024-03-10 00:00 - 05:00', '2024-03-10 05:00 - 09:00'],
+      ...['2024-03-10 09:00 - 13:00', '2024-03-10 13:00 - 17:00', '2024-03-10 18:00 - 22:00'],
+    ],
+  },
+  {
+    ...gold,
+    isDaily: true,
+    period: 'H4',
+    bar: '2024-11-02 18:00 - 22:00',
+    slots: [
+      ...['2024-11-02 22:00 - 2024-11-03 00:00', '2024-11-03 00:00 - 03:00', '2024-11-03 03:00 - 07:00'],
+      ...[
+        '2024-11-03 07:00 - 11:00',
+        '2024-11-03 11:00 - 15:00',
+        '2024-11-03 15:00 - 17:00',
+        '2024-11-03 18:00 - 22:00',
+      ],
+    ],
+  },
 ])('keeps a trading day across midnight together: $period after $bar in $zone', (chart) => {
   const panel = addPanel('chart', [], { period: chart.period })
-  const trade = mondayToFriday(chart.trade)
+  const trade = (chart.isDaily ? everyDay : mondayToFriday)(chart.trade)
   webChartSetTradingSession('chart', trade, [], chart.utc, chart.zone, true)
   webchartSetOriginTradingHourByTL({ panelName: 'chart', diff: chart.diff, trade })
   expect(slotsAfter(panel, chart.zone, chart.bar, chart.slots.length)).toEqual(chart.slots)

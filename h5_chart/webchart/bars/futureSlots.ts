@@ -9,7 +9,7 @@ import { HOUR, MINUTE, SECOND } from '../time/lengths'
 import { getCustomPeriodStatus, getPeriodDate } from '../time/periodCodes'
 import { addPeriods, startOfUnit } from '../time/periodSteps'
 import { daySlots, intradaySlots, monthSlots, type SlotWalk, weekSlots } from '../time/slotWalk'
-import { zoneOffset } from '../time/zoneOffsets'
+import { instantOf, zoneOffset } from '../time/zoneOffsets'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { specialTimezone } from '../vocabulary/enumerations'
 
@@ -75,19 +75,19 @@ export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelPara
   const walk: SlotWalk = {
     after: { t, te: bar.te },
     zone,
+    instantOf: (wall) => changeTimeBySpecialTimeZone(instantOf(zone, wall), panel.name, zone),
     week: (trading_across_status && origin_trading_hour) || ori_array,
     count: n,
     wanted: count + 1,
   }
-  const corrected = (time: number) => changeTimeBySpecialTimeZone(time, panel.name, zone)
   const spansBreaks = getCustomPeriodStatus(panel.period)
   switch (u) {
     case 'MN':
-      return monthSlots(walk).map(({ s, e }) => ({ s: corrected(s), e: corrected(e) }))
+      return monthSlots(walk)
     case 'W':
-      return weekSlots(walk).map(({ s, e }) => ({ s: corrected(s), e: corrected(e) }))
+      return weekSlots(walk)
     case 'D':
-      return daySlots(walk).map(({ s, e }) => ({ s: corrected(s), e: corrected(e) }))
+      return daySlots(walk)
     case 'H':
       return intradaySlots(walk, HOUR, spansBreaks)
     case 'M':

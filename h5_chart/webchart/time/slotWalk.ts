@@ -7,12 +7,14 @@ import { dayOf, monthOf, startOfMonth, startOfYear, weekdayOf, yearOf } from './
 import { DAY, MINUTE, SECOND, WEEK } from './lengths'
 import { timeToMinutes } from './sessions'
 import { groupUnits, type Stretch } from './slotGroups'
-import { instantOf, wallTime } from './zoneOffsets'
+import { wallTime } from './zoneOffsets'
 
 export interface SlotWalk {
   /** The bar after which the walk begins. */
   readonly after: { readonly t: number; readonly te: number }
   readonly zone: string
+  /** When a wall time of the zone comes: a zone made for a market may have another offset by then. */
+  readonly instantOf: (wall: number) => number
   /** Day lists, Sunday first; an empty list for a symbol without hours. */
   readonly week: readonly (readonly SessionHours[])[]
   /** Seconds, minutes, hours, days, weeks or months in a slot. */
@@ -32,15 +34,15 @@ const timeOfDay = (time: number) => timeToMinutes(time) * MINUTE
  * one ends at the close, full or not.
  */
 export function intradaySlots(walk: SlotWalk, unit: number, spansBreaks: boolean): TimeSlot[] {
-  const { after, zone, week, count, wanted } = walk
+  const { after, zone, instantOf, week, count, wanted } = walk
   const slots: TimeSlot[] = []
   if (!hasSessions(week)) return slots
   const begin = after.te - (after.te % (unit === SECOND ? SECOND : MINUTE))
   const firstDay = dayOf(wallTime(zone, after.te))
 
   const stretchOf = (day: number, session: SessionHours): Stretch => {
-    const close = instantOf(zone, day * DAY + timeOfDay(session.close))
-    const start = Math.max(instantOf(zone, day * DAY + timeOfDay(session.open)), begin)
+    const close = instantOf(day * DAY + timeOfDay(session.close))
+    const start = Math.max(instantOf(day * DAY + timeOfDay(session.open)), begin)
     return { start, units: Math.ceil((close - start) / unit), end: close }
   }
 
@@ -57,7 +59,7 @@ export function intradaySlots(walk: SlotWalk, unit: number, spansBreaks: boolean
 }
 
 /** Trading days, from the first opening to the last close. Every year begins a new slot. */
-export function daySlots({ after, zone, week, count, wanted }: SlotWalk): TimeSlot[] {
+export function daySlots({ after, zone, instantOf, week, count, wanted }: SlotWalk): TimeSlot[] {
   const slots: TimeSlot[] = []
   if (!hasSessions(week)) return slots
   // A bar that ends at midnight belongs to the day before.
@@ -71,8 +73,8 @@ export function daySlots({ after, zone, week, count, wanted }: SlotWalk): TimeSl
       const { open } = sessionsOf(week, days[i])[0]
       const { close } = sessionsOf(week, last).slice(-1)[0]
       slots.push({
-        s: instantOf(zone, days[i] * DAY + timeOfDay(open)),
-        e: instantOf(zone, last * DAY + (close === 2400 ? DAY - SECOND : timeOfDay(close))),
+        s: instantOf(days[i] * DAY + timeOfDay(open)),
+        e: instantOf(last * DAY + (close === 2400 ? DAY - SECOND : timeOfDay(close))),
       })
     }
     day = nextYear
@@ -88,7 +90,7 @@ export function tradingDays(week: SlotWalk['week'], from: number, to: number): n
 }
 
 /** Weeks, on the weekday and at the time of the bar. A week belongs to the year in which it begins, and every year begins a new slot. */
-export function weekSlots({ after, zone, count, wanted }: SlotWalk): TimeSlot[] {
+export function weekSlots({ after, zone, instantOf, count, wanted }: SlotWalk): TimeSlot[] {
   const start = wallTime(zone, after.t)
   /** How long the last week of a slot lasts: to its Sunday, or to its last close. */
   const lastWeek = (wallTime(zone, after.te) - start) % WEEK || WEEK
@@ -99,13 +101,13 @@ export function weekSlots({ after, zone, count, wanted }: SlotWalk): TimeSlot[] 
   }
   const slots: TimeSlot[] = []
   for (let from = next(start); slots.length < wanted; from = next(from)) {
-    slots.push({ s: instantOf(zone, from), e: instantOf(zone, next(from) - WEEK + lastWeek) })
+    slots.push({ s: instantOf(from), e: instantOf(next(from) - WEEK + lastWeek) })
   }
   return slots
 }
 
 /** Months, at the bar's time of day, up to the last millisecond of the last one. Every year begins a new slot. */
-export function monthSlots({ after, zone, count, wanted }: SlotWalk): TimeSlot[] {
+export function monthSlots({ after, zone, instantOf, count, wanted }: SlotWalk): TimeSlot[] {
   const start = wallTime(zone, after.t)
   // Seen from further west, an exchange's month begins on the last day of the month before.
   const month = monthOf(start + DAY - 1)
@@ -114,8 +116,8 @@ export function monthSlots({ after, zone, count, wanted }: SlotWalk): TimeSlot[]
   const slots: TimeSlot[] = []
   for (let from = next(month); slots.length < wanted; from = next(from)) {
     slots.push({
-      s: instantOf(zone, startOfMonth(from) + time),
-      e: instantOf(zone, startOfMonth(next(from)) + Math.min(time, 0) - 1),
+      s: instantOf(startOfMonth(from) + time),
+      e: instantOf(startOfMonth(next(from)) + Math.min(time, 0) - 1),
     })
   }
   return slots
