@@ -35,21 +35,24 @@ const common = (order: ReplayOrder, { replay, period }: ReplayDesk) => ({
   periodNum: period.periodNum,
 })
 
-const stillHeld = { closeStartTime: 0, closeEndTime: 0 }
-
-export const openedEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
+/** An order that the review doesn't know yet. */
+const heldEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
   ...common(order, desk),
-  ...stillHeld,
-  price: order.realOpenPrice,
+  closeStartTime: 0,
+  closeEndTime: 0,
   digits: order.digits,
   uniqueCode: order.uniqueCode,
   symbolCode: order.symbolCode,
 })
 
+export const openedEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
+  ...heldEntry(order, desk),
+  price: order.realOpenPrice,
+})
+
 /** What is left of an order that closed in part. */
 export const remainderEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
-  ...common(order, desk),
-  ...stillHeld,
+  ...heldEntry(order, desk),
   price: order.realClosePrice,
 })
 

@@ -17,6 +17,7 @@ const lot = 100_000
 
 const forex: Stock = {
   symbolId: '7',
+  uniqueCode: 'EURUSD',
   digits: 4,
   calculation: 4,
   contractSize: lot,
@@ -261,7 +262,10 @@ test('an order that closes in part leaves a new one that began with it', async (
   expect(posts.closed).toHaveBeenCalledWith({
     reviewId: 5,
     updateList: [expect.objectContaining({ orderId: 10_001, closePrice: 1.11, orderStatus: 9 })],
-    addList: [expect.objectContaining({ orderId: 10_002, closeEndTime: 0, orderStatus: 5 })],
+    addList: [
+      // Whoever opens the review later sees the rest as an order of its own.
+      expect.objectContaining({ orderId: 10_002, closeEndTime: 0, orderStatus: 5, uniqueCode: 'EURUSD', digits: 4 }),
+    ],
   })
   expect(posts.opened).toHaveBeenCalledTimes(1)
 
