@@ -16,8 +16,8 @@ export const tradeApi = {
   getHistoryOrderList: (params: Params) => client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params),
   getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) => client.get<Stock>('/symbol/rate', params, signal),
   reviewAddorder: (order: Params) => client.post<void>('/review/addOrder', order),
-  getReplayId: (settings: Params) => client.post<Id>('/review/addViewInfo', settings),
-  getReplayIdFromLoadSave: (archive: Params) => client.post<Id>('/review/addReviewArchive', archive),
+  getReplayId: (settings: Params, signal?: AbortSignal) => client.ask<Id>('/review/addViewInfo', settings, signal),
+  getReplayIdFromLoadSave: (archive: Params) => client.ask<Id>('/review/addReviewArchive', archive),
   getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
     client.get<ReviewOrders>('/review/getOrderListByReviewId', params),
   reviewCloseOrder: (request: Params) => client.ask<void>('/review/closeOrderBatch', request),

@@ -147,6 +147,24 @@ test.each(['review', 'bars'])(
   },
 )
 
+test('of two archives the one that was chosen last opens, and none for who plays on', async () => {
+  replay.replayState = ReplayState.READY
+  const answers: ((archive: ReplayArchive) => void)[] = []
+  vi.spyOn(quotesApi, 'getReplayInfo').mockImplementation(() => new Promise((answer) => answers.push(answer)))
+  const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
+  const first = archive.load({ ...saved(), id: 1 })
+  await expect.poll(() => answers.length).toBe(1)
+  const last = archive.load({ ...saved(), id: 2 })
+  await expect.poll(() => answers.length).toBe(2)
+  answers[0](saved())
+  await first
+  expect(reset).not.toHaveBeenCalled()
+  replay.replayState = ReplayState.PLAYING
+  answers[1](saved())
+  await last
+  expect([reset.mock.calls.length, register.mock.calls.length]).toEqual([0, 0])
+})
+
 test('a replay that plays is only left after a question, and not for an archive that can’t be had', async () => {
   const fetched = vi
     .spyOn(quotesApi, 'getReplayInfo')
@@ -164,4 +182,11 @@ test('a replay that plays is only left after a question, and not for an archive 
   await answer('confirm', 50)
   expect(fetched).toHaveBeenCalledOnce()
   expect([reset.mock.calls.length, replay.replayState]).toEqual([0, ReplayState.PLAYING])
+
+  const stock = { uniqueCode: 'Silver' }
+  const reopened = archive.reopen({ stock, reviewId: 3, reviewMode: ReplayMode.EXAM, startTime: 0, endTime: 1 })
+  await expect.poll(() => question()?.textContent).toContain('finished replay of Silver')
+  document.querySelector<HTMLElement>('.van-dialog__cancel')?.click()
+  await reopened
+  expect([reset.mock.calls.length, replay.replayMode]).toEqual([0, ReplayMode.DRILL])
 })

@@ -141,27 +141,40 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     replay.addReplayArchives(archive)
   }
 
-  /** False when the trader would rather go on with the replay that is under way. */
-  async function mayStop({ stock, period, schedule }: ReplaySummary): Promise<boolean> {
-    if (!replay.isUnderWay) return true
-    const x = `${stock.uniqueCode}, ${period.name} (${schedule}%)`
+  /** The replay that the trader chose last. */
+  let wanted: ReplaySummary | FinishedReview | undefined
+
+  /**
+   * Asks before another replay takes the place of one that is under way. Gives a check whether the trader wants that, and
+   * hasn't gone on with something else since.
+   */
+  async function askToReplace(wish: ReplaySummary | FinishedReview, question: string): Promise<() => boolean> {
+    const before = player.training
+    const { replayState } = replay
+    wanted = wish
     try {
-      await confirmDialog(t('chart.tips'), htmlText('chart.loadSaveTips', { x }))
-      return true
+      if (replay.isUnderWay) await confirmDialog(t('chart.tips'), question)
     } catch {
-      return false
+      wanted = undefined
     }
+    const hasPlayedOn = () => replay.replayState === ReplayState.PLAYING && replayState !== ReplayState.PLAYING
+    return () => wanted === wish && before === player.training && !hasPlayedOn()
   }
 
-  async function fetchArchive({ id, stock }: ReplaySummary): Promise<ReplayArchive | undefined> {
+  /** Nothing when it can't be had, of which the trader is told, or isn't wanted any more. */
+  async function fetchArchive(
+    { id, stock }: ReplaySummary,
+    isWanted: () => boolean,
+  ): Promise<ReplayArchive | undefined> {
+    let failure = t('chart.loadSaveFailed')
     try {
-      const archive = completeArchive(await quotesApi.getReplayInfo({ id }))
-      if (archive) return archive
-      showToast(t('chart.loadSaveFailed'))
+      const archive = completeArchive(await replay.waitFor('start', quotesApi.getReplayInfo({ id })))
+      if (archive) return isWanted() ? archive : undefined
     } catch (error) {
       const isDelisted = error instanceof ApiError && error.subCode === delisted
-      showToast(isDelisted ? t('chart.varietyDelist', { x: stock.stockName }) : t('chart.loadSaveFailed'))
+      if (isDelisted) failure = t('chart.varietyDelist', { x: stock.stockName })
     }
+    if (isWanted()) showToast(failure)
     return undefined
   }
 
@@ -186,10 +199,11 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
   }
 
   async function load(summary: ReplaySummary): Promise<void> {
-    if (!(await mayStop(summary))) return
-    const before = player.training
-    const archive = await fetchArchive(summary)
-    if (!archive || before !== player.training) return
+    const { stock, period, schedule } = summary
+    const x = `${stock.uniqueCode}, ${period.name} (${schedule}%)`
+    const isWanted = await askToReplace(summary, htmlText('chart.loadSaveTips', { x }))
+    const archive = isWanted() && (await fetchArchive(summary, isWanted))
+    if (!archive) return
     player.reset()
     const own = player.training
     const {
@@ -210,7 +224,10 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     showDrawings(archive.drawList)
     loadTimeRanges()
     const [reviewId, newest] = (await loadTerms())
-      ? await Promise.all([registerAgain(archive).catch(() => undefined), player.load(replayTime)])
+      ? await Promise.all([
+          replay.waitFor('start', registerAgain(archive)).catch(() => undefined),
+          player.load(replayTime),
+        ])
       : []
     if (own !== player.training) return
     if (!reviewId || !newest) {
@@ -233,7 +250,11 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     update_chart_review_order_list([...historyList, ...holdList])
   }
 
-  async function reopen({ stock, reviewId, reviewMode, startTime, endTime }: FinishedReview): Promise<void> {
+  async function reopen(review: FinishedReview): Promise<void> {
+    const { stock, reviewId, reviewMode, startTime, endTime } = review
+    const x = stock.uniqueCode || stock.symbolCode
+    const isWanted = await askToReplace(review, htmlText('chart.openFinishedTips', { x }))
+    if (!isWanted()) return
     changeStock(stock)
     replay.setReplayMode(reviewMode)
     player.reset()

@@ -42,11 +42,19 @@ import { HintKind, showHint } from './periodHint'
 import { createPlayer, usualSpeed } from './player'
 import type { Challenge, SpecialTraining } from './records'
 import { listenForShareText } from './shareText'
-import { type PeriodRange, randomStart, rangeOfPeriod } from './times'
+import { isOutside, type PeriodRange, randomStart, rangeOfPeriod } from './times'
 
 /** With fewer bars there is nothing to replay; with so many, the replay begins in their middle. */
 const leastBars = 3
 const manyBars = 50
+
+/** What is true of a symbol today: a replay tells none of it. The prices and terms of its own time follow. */
+const todaysFields: readonly string[] = [
+  ...['close', 'change', 'changeRate', 'askPrice', 'bidPrice', 'openPrice', 'prePrice', 'high', 'low', 'spreads'],
+  ...['vol', 'turnOver', 'tickVol', 'tickTurnOver', 'time', '_time', 'price52WeekHigh', 'price52WeekLow', 'tradeRight'],
+]
+const withoutToday = (stock: Partial<Stock>): Partial<Stock> =>
+  Object.fromEntries(Object.entries(stock).filter(([field]) => !todaysFields.includes(field)))
 
 export type ReplayController = ReturnType<typeof useReplayController>
 
@@ -77,7 +85,7 @@ export function useReplayController(loader: KLineLoader) {
   async function loadTerms(time = Number(replay.startTime)): Promise<boolean> {
     const own = player.training
     try {
-      await variety.getSymbolData({ time: Math.floor(time / 1000) })
+      await replay.waitFor('start', variety.getSymbolData({ time: Math.floor(time / 1000) }))
     } catch {
       // The store has told the trader.
       return false
@@ -154,7 +162,7 @@ export function useReplayController(loader: KLineLoader) {
     callNative('switchReplay', { open: true })
     player.changeSpeed(usualSpeed)
     replay.setReplayMode(ReplayMode.DRILL)
-    variety.setReplayStock({ ...variety.stock })
+    variety.setReplayStock(withoutToday(variety.stock))
     player.reset()
     const panel = createPanel(live.precision)
     webchart_history_center.changePanel(panel.name)
@@ -235,15 +243,15 @@ export function useReplayController(loader: KLineLoader) {
     if (comparePeriodNames(period.name, from) === 0) return false
     const range = rangeOfPeriod(replay.kLineTimeRange, period.name)
     const time = replay.replayTime
-    const isOutside = range && time !== '' && (time < range.firstTime || time > range.lastTime)
+    const hasNoBars = range !== undefined && time !== '' && isOutside(range, period, time)
     try {
-      if (isOutside) await showHint(HintKind.outside, { ...range, period: period.name, currentPeriod: from })
+      if (hasNoBars) await showHint(HintKind.outside, { ...range, period: period.name, currentPeriod: from })
       else if (time !== '') await showHint(HintKind.warning)
     } catch {
       return false
     }
     if (own !== player.training) return false
-    if (isOutside) {
+    if (hasNoBars) {
       replay.replayTime = range.firstTime + 100
       player.training.held = undefined
     } else {
@@ -266,7 +274,7 @@ export function useReplayController(loader: KLineLoader) {
   }
 
   function changeStock(stock: Partial<Stock>): void {
-    variety.setReplayStock(stock)
+    variety.setReplayStock(withoutToday(stock))
     if (chart.panelName) webChart_PanelChangeStock(chart.panelName, { ...variety.replayStock } as ChartStock)
   }
 

@@ -117,11 +117,20 @@ test('a start registers one review; a change of period keeps it, a reset drops i
   // The page is hidden, or a sheet is opened, before the review is there.
   replay.replayState = ReplayState.READY
   player.startReplay()
+  const answerTooLate = answer
   player.pauseReplay()
-  answer(10)
+  answerTooLate(10)
   await vi.advanceTimersByTimeAsync(5000)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.READY])
   expect(shown()).toBe(before)
+
+  // The next start doesn't wait for the one before: its account may be another one.
+  player.startReplay()
+  player.pauseReplay()
+  player.startReplay()
+  answer(12)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual([12, ReplayState.PLAYING])
 })
 
 test('a spread that is chosen before the start holds from the first order on', async () => {

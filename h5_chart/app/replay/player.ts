@@ -38,8 +38,8 @@ const restartDelay = 300
 export interface Training {
   /** Of the archive that it was saved to, or came from. */
   archiveId?: number | string
-  /** The review is being registered. */
-  isStarting?: boolean
+  /** Its review is being registered. */
+  registration?: AbortController
   /** It plays on as soon as it can: its review is being registered, or its bars are being loaded anew. */
   resumes?: boolean
   /**
@@ -89,7 +89,9 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
 
   /** Back to before the first start, with a new account. */
   function reset(): void {
+    training.registration?.abort()
     training = {}
+    replay.awaited = undefined
     loading = undefined
     askedTime = undefined
     queue.clear()
@@ -149,12 +151,12 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     webChart_refresh_now(current)
   }
 
-  /** The replay goes on at the end of the bar that it held back. */
-  function releaseHeldBar(): void {
+  /** The replay goes on at the end of its newest bar, which it may have held back. */
+  function completeNewestBar(): void {
     const { held } = training
     training.held = undefined
+    replay.replayTime = held?.bar?.te ?? newestBar()?.te ?? replay.replayTime
     if (!held?.bar) return
-    replay.replayTime = held.bar.te
     setPrice(held.bar)
     changeNewestBar(held.bar)
   }
@@ -163,15 +165,20 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     replay.percent = queue.isPlayedOut ? 100 : progressAt(te, Number(replay.startTime), Number(replay.endTime))
   }
 
-  /** Shows the bars up to a time, and gives the newest one; nothing when they can't be had or aren't wanted any more. */
-  async function loadHistory(time: number): Promise<KLinePoint | undefined> {
+  /**
+   * Shows the bars up to a time, and gives the newest one; nothing when they can't be had or aren't wanted any more. With
+   * `movesOn` the end of that bar becomes the replay's present.
+   */
+  async function loadHistory(time: number, movesOn: boolean): Promise<KLinePoint | undefined> {
     const own = loading
     const { panelName } = chart
     moveCursor(time, { newFinish: true, fLoading: true })
     let before: readonly KLinePoint[] = []
     try {
-      const page = await getStockData(Direction.older, (stage) => {
+      const page = await getStockData(Direction.older, (stage, bars) => {
         if (stage !== 'front' || !panelName) return
+        // At once: indicators ask the services for volumes up to the present.
+        if (movesOn && !training.held) replay.replayTime = bars[0].te
         before = [...webChart_GetPanelPoints(panelName)]
         webChart_ClearPointsInPanel(panelName)
       })
@@ -194,13 +201,16 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   }
 
   /** The same, with the bars after that time in the queue, unless the replay is over. */
-  async function load(time: number): Promise<KLinePoint | undefined> {
+  async function load(time: number, movesOn = replay.replayTime !== ''): Promise<KLinePoint | undefined> {
     const own = {}
     loading = own
     askedTime = time
     queue.clear()
     const goesOn = replay.replayTime !== ''
-    const [newest] = await Promise.all([loadHistory(time), goesOn && queue.begin(time, Number(replay.endTime))])
+    const [newest] = await Promise.all([
+      loadHistory(time, movesOn),
+      goesOn && queue.begin(time, Number(replay.endTime)),
+    ])
     if (own !== loading) return undefined
     loading = undefined
     if (newest && goesOn) showProgress(newest)
@@ -217,12 +227,10 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
       own.resumes = true
       replay.replayState = ReplayState.PAUSE
     }
-    const wasPlaying = own.resumes && !own.isStarting
+    const wasPlaying = Boolean(own.resumes && !own.registration)
     stopBars()
-    const newest = await load(time - 100)
+    const newest = await load(time - 100, wasPlaying)
     if (!newest || own !== training) return
-    // Also when it has been paused meanwhile: the newest bar is there to its end.
-    if (wasPlaying) replay.replayTime = newest.te
     if (own.resumes) {
       restartTimer = setTimeout(startReplay, restartDelay)
     } else if (replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
@@ -232,13 +240,15 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
 
   /** Opens the account of a new training. False when it can't be had, or isn't wanted any more. */
   async function register(own: Training): Promise<boolean> {
-    own.isStarting = true
+    const registration = new AbortController()
+    own.registration = registration
     const setting = reviewSetting(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
-    const reviewId = await tradeApi.getReplayId(setting).catch(() => undefined)
-    own.isStarting = false
+    const answer = tradeApi.getReplayId(setting, registration.signal)
+    const reviewId = await replay.waitFor('start', answer).catch(() => undefined)
     // Left, begun anew or paused meanwhile. The next start registers with what is chosen by then.
-    if (own !== training || !own.resumes) return false
-    if (reviewId === undefined) {
+    if (own !== training || own.registration !== registration) return false
+    own.registration = undefined
+    if (!reviewId) {
       own.resumes = false
       showToast(t('chart.startFailed'))
       return false
@@ -253,10 +263,10 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   async function startReplay(): Promise<void> {
     const own = training
     const canStart = () => replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
-    if (own.isStarting || !canStart()) return
+    if (own.registration || !canStart()) return
     own.resumes = true
     if (!replay.replayUserSetting.reviewId && !(await register(own))) return
-    releaseHeldBar()
+    completeNewestBar()
     own.resumes = false
     durationTimer ??= setInterval(() => {
       replay.duration += 1
@@ -272,6 +282,8 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
 
   function pauseReplay(): void {
     training.resumes = false
+    training.registration?.abort()
+    training.registration = undefined
     stopBars()
     if (replay.replayState === ReplayState.PLAYING) replay.replayState = ReplayState.PAUSE
   }
@@ -311,7 +323,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
     // Where the orders are closed. The rest of the bars may be on the chart before the service has confirmed that.
     const { sell, startTime, endTime } = replay.currentPrice
-    await orders.closeOrDelectAll({ type: 'closeAll' })
+    await replay.waitFor('stop', orders.closeOrDelectAll({ type: 'closeAll' }))
     if (own !== training) return
     delete_all_order_list(true)
     eventBus.emit('replay_finish', {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { barSoFar, earliestStart, progressAt, quickStart, randomStart, rangeOfPeriod } from './times'
+import { parsePeriodName } from '../tables/periods'
+import { barSoFar, earliestStart, isOutside, progressAt, quickStart, randomStart, rangeOfPeriod } from './times'
 
 const day = 86_400_000
 const now = Date.UTC(2026, 0, 1)
@@ -26,6 +27,15 @@ test.each([
 test('the range of a month is found under both of its names', () => {
   const month = { period: 'MN', firstTime: 1, lastTime: 2 }
   expect(rangeOfPeriod([{ ...month, period: 'M1' }, month], 'MN1')).toBe(month)
+})
+
+test.each([
+  ['M5', Date.UTC(2026, 0, 1), 300_000],
+  ['W1', Date.UTC(2026, 0, 4, 22), 7 * day],
+  ['MN1', Date.UTC(2026, 0, 1), 31 * day],
+])('the last bar in %s has data up to its end', (name, lastTime, length) => {
+  const isOut = (time: number) => isOutside({ period: name, firstTime: 10, lastTime }, parsePeriodName(name)!, time)
+  expect([9, 10, lastTime + length, lastTime + 2 * length].map(isOut)).toEqual([true, false, false, true])
 })
 
 test('progress is whole percent within the range', () => {

@@ -1,7 +1,7 @@
 /** Where a replay can begin, and how far it and its newest bar have come. Pure; all times in ms. */
 import { DateTime } from 'luxon'
 import type { KLinePoint } from '../../webchart/engine'
-import { comparePeriodNames } from '../tables/periods'
+import { comparePeriodNames, type Period, PeriodUnit } from '../tables/periods'
 
 /** The first and the last bar that the server has in a period. */
 export interface PeriodRange {
@@ -15,14 +15,24 @@ export interface HintRange extends PeriodRange {
   readonly currentPeriod: string
 }
 
+const [hour, day] = [3_600_000, 86_400_000]
+
 /** Older bars are too coarse to train on. */
 export const earliestStart = Date.UTC(2010, 0, 1)
 /** What a random replay has ahead of it at least. */
-const leastAhead = 180 * 86_400_000
+const leastAhead = 180 * day
 
 /** The service calls a month "MN", the page's own list "MN1". */
 export const rangeOfPeriod = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
   ranges.find(({ period }) => comparePeriodNames(period, name) === 0)
+
+/** Whether a period has no bar of a time. The last bar begins at `lastTime`, and has data up to its end. */
+export function isOutside({ firstTime, lastTime }: PeriodRange, period: Readonly<Period>, time: number): boolean {
+  const { peiod, periodNum, millisecond } = period
+  // A month may have a day more than the nominal one, and a day an hour.
+  const extra = peiod < PeriodUnit.day ? 0 : hour + (peiod === PeriodUnit.month ? periodNum * day : 0)
+  return time < firstTime || time > lastTime + millisecond + extra
+}
 
 /** A random time in the range of a period's bars; `chance` is from 0 up to 1. */
 export function randomStart(range: PeriodRange | undefined, now: number, chance = Math.random()): number {

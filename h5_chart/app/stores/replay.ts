@@ -40,6 +40,9 @@ export const defaultDrillAccount: Readonly<ReplayAccountSetting> = { ...defaultE
 
 const liveSpread = 1
 
+/** The newest answer that the trader waits for. */
+let awaitedAnswer: Promise<unknown> | undefined
+
 /** Before there is a bar. */
 const noPrice: Readonly<ReplayCurrentPrice> = {
   sell: 0,
@@ -92,15 +95,29 @@ export const useReplayStore = defineStore('replay', {
     currentPrice: { ...noPrice } as ReplayCurrentPrice,
     /** The symbol's own spread at the time of the replay, points. */
     symbolSpread: 0,
+    /** What the trader asked for, while a service is still to answer. */
+    awaited: undefined as 'start' | 'stop' | undefined,
   }),
 
   getters: {
+    /** What comes after it, ms, isn't known yet. Once the replay is over nothing up to its end is. */
+    present: ({ replayTime, endTime }): number => replayTime || endTime || Number.POSITIVE_INFINITY,
     isReplay: (state) => state.replayMode !== ReplayMode.NONE,
     /** It has begun and isn't over: the account trades, and there is something to save or to lose. */
     isUnderWay: ({ replayState }) => replayState === ReplayState.PLAYING || replayState === ReplayState.PAUSE,
   },
 
   actions: {
+    async waitFor<Answer>(awaited: 'start' | 'stop', answer: Promise<Answer>): Promise<Answer> {
+      awaitedAnswer = answer
+      this.awaited = awaited
+      try {
+        return await answer
+      } finally {
+        if (awaitedAnswer === answer) this.awaited = undefined
+      }
+    },
+
     async getReplayList(): Promise<void> {
       const main = useMainStore()
       if (!main.isLogin) return
