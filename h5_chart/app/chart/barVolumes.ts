@@ -19,7 +19,7 @@ import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { GroupApiCaller } from './GroupApiCaller'
 import { readAnswer } from './profileAnswers'
-import { periodOf, platformOf, shownChart, symbolOf } from './shownChart'
+import { periodOf, platformOf, presentOf, shownChart, symbolOf } from './shownChart'
 
 const deltaGroup = 200
 const footprintGroup = 500
@@ -46,18 +46,25 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
   const { exType, symbolId: symbol } = symbolOf(panelParam)
   const entryOf = () => deltaProfileOf(drawObj)
   const chart = shownChart(panelParam, () => entryOf()?.key)
-  /** A bar that a tick has changed meanwhile stays due. */
-  const settle = (slots: readonly DeltaSlot[], state: PointState) => {
-    for (const slot of slots) if (slot.state === pointState.loading) slot.state = state
+  const present = presentOf(panelParam)
+  const timeRanges = params.timeRanges.map((slot) => ({ ...slot, te: Math.min(slot.te, present) }))
+  const slots = new Map(params.timeRanges.map((slot) => [slot.t, slot]))
+  /** A bar that a tick has changed meanwhile stays due, and one that isn't over. */
+  const settle = (asked: readonly DeltaSlot[], state: PointState) => {
+    for (const { t, te } of asked) {
+      const slot = slots.get(t)
+      if (slot?.state === pointState.loading) slot.state = te < slot.te ? pointState.request : state
+    }
   }
-  const startLoading = (slots: readonly DeltaSlot[]) =>
-    slots.map((slot): TimePair => {
-      slot.state = pointState.loading
-      return [slot.t, slot.te]
+  const startLoading = (asked: readonly DeltaSlot[]) =>
+    asked.map(({ t, te }): TimePair => {
+      const slot = slots.get(t)
+      if (slot) slot.state = pointState.loading
+      return [t, te]
     })
 
   await caller.callApiInGroups(
-    { drawObj, panelParam, params: { ...params, symbol, exType }, timeRanges: params.timeRanges, fn: startLoading },
+    { drawObj, panelParam, params: { ...params, timeRanges, symbol, exType }, timeRanges, fn: startLoading },
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
@@ -69,7 +76,7 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
         const put = (series: DeltaBar[], bars: readonly Omit<DeltaBar, 'state'>[]) => {
           for (const bar of bars.map(finished)) {
             const place = places.get(bar.t)
-            if (place !== undefined) series[place] = bar
+            if (place !== undefined) series[place] = { ...bar, te: entry.timeRanges[place].te }
           }
         }
         put(entry.deltaMap, answer.delta)
@@ -87,7 +94,7 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
     deltaGroup,
   )
   // Nobody will ask for the rest of a batch that was given up.
-  settle(params.timeRanges, pointState.request)
+  settle(timeRanges, pointState.request)
 }
 
 /**
@@ -98,12 +105,14 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
   const { drawObj, panelParam, params } = request
   const { exType, symbolId: symbol } = symbolOf(panelParam)
   const chart = shownChart(panelParam, () => footprintData(panelParam)?.id)
+  const present = presentOf(panelParam)
+  const timeRanges = params.timeRanges.map(([t, te]): TimePair => [t, Math.min(te, present)])
   const asked = new Map(footprintData(panelParam)?.points.map((bar) => [bar.t, bar]))
-  /** A bar that a tick has changed meanwhile stays due. */
+  /** A bar that a tick has changed meanwhile stays due, and one that isn't over. */
   const settle = (pairs: readonly TimePair[], state: PointState) => {
-    for (const [t] of pairs) {
+    for (const [t, te] of pairs) {
       const bar = asked.get(t)
-      if (bar?.state === pointState.loading) bar.state = state
+      if (bar?.state === pointState.loading) bar.state = te < bar.te ? pointState.request : state
     }
   }
 
@@ -111,8 +120,8 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
     {
       drawObj,
       panelParam,
-      params: { ...params, symbol, exType, ...periodOf(panelParam) },
-      timeRanges: params.timeRanges,
+      params: { ...params, timeRanges, symbol, exType, ...periodOf(panelParam) },
+      timeRanges,
       fn: (pairs) => [...pairs],
     },
     async ({ params }) => {
@@ -132,7 +141,7 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
     footprintGroup,
   )
   // Nobody will ask for the rest of a batch that was given up.
-  settle(params.timeRanges, pointState.wait)
+  settle(timeRanges, pointState.wait)
 }
 
 function takeRows(bar: FootprintBar | undefined, answer: Omit<FootprintBar, 'state'>): void {

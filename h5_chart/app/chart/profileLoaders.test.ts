@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import {
   _drawObjArray,
@@ -21,6 +22,7 @@ import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures
 import { eventBus } from '../eventBus'
 import { ApiError, requestCancel } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import { useReplayStore } from '../stores/replay'
 import { useProfileLoaders } from './profileLoaders'
 
 const noon = Date.UTC(2024, 0, 10, 12)
@@ -331,6 +333,58 @@ test('market profile: both requests go out at once, newest range first, and neit
   })
   expect(record.tokens).toHaveLength(2)
   expect(await page.getTPOVolDistListItem?.(record, params, panel, false, 500)).toHaveLength(1)
+})
+
+test('the newest bar of a replay may not be over: its volumes are asked for up to the present, and stay due', async () => {
+  setActivePinia(createPinia())
+  const present = noon + hour / 2
+  Object.assign(panel, { isReplay: true })
+  useReplayStore().replayTime = present
+  const [t, te] = [noon, noon + hour]
+
+  const range = add(T.INDEX_PROFILES_VRVP)
+  volumnDistributionData[range.name] = { high: 2, low: 1 }
+  service.getVolDistInfo.mockResolvedValue({ price: [1, 2], volume: [3, 4] })
+  const rows = { setType: 0, setSize: 24 } as const
+  const params = { ...rows, startTime: t / 1000, endTime: te / 1000 }
+  await loaders.getVolDistInfo({ drawObj: range, panelParam: panel, params })
+  expect(service.getVolDistInfo.mock.lastCall?.[0]).toMatchObject({ endTime: present / 1000 })
+  expect(volumnDistributionData[range.name]).toMatchObject({ endTime: te, isNeedRequest: true })
+
+  const list = add(T.INDEX_PROFILES_PVP, { strandOption: { volumnPoint: 70 } })
+  const timeRanges = [present + 1, t].map((start) => ({ t: start, te, isNeedRequest: true }))
+  volumnDistributionData[list.name] = { key: 'a', timeDataList: [...timeRanges] }
+  service.batchGetVolDistInfo.mockResolvedValue(['{"price":[1,2],"volume":[3,4]}'])
+  loaders.getVolDistList({ drawObj: list, panelParam: panel, params: rows, timeRanges })
+  await settled()
+  const seconds = [[t / 1000, present / 1000]]
+  expect(service.batchGetVolDistInfo.mock.lastCall?.[0]).toMatchObject({ timeRange: seconds })
+  expect(volumnDistributionData[list.name]).toMatchObject({
+    timeDataList: [timeRanges[0], { ...timeRanges[1], volume: [3, 4] }],
+  })
+
+  const delta = add(T.INDEX_PROFILES_DELTA)
+  const slots: DeltaSlot[] = [{ t, te, state: pointState.wait }]
+  const entry = { key: 'a', timeRanges: slots, deltaMap: [...slots], cvdMap: [] }
+  volumnDistributionData[delta.name] = entry
+  const bar = { t: t / 1000, te: present / 1000, o: 0, h: 5, l: -1, c: 4 }
+  service.getVolKline.mockResolvedValue({ delta: [bar], cvdDelta: [] })
+  await loaders.getDeltaVolDistInfo({ drawObj: delta, panelParam: panel, params: { timeRanges: slots } })
+  expect(service.getVolKline.mock.lastCall?.[0]).toMatchObject({ endTime: present, timeQuantum: [[t, present]] })
+  expect([entry.deltaMap[0], slots[0]]).toMatchObject([
+    { te, c: 4 },
+    { te, state: pointState.request },
+  ])
+
+  await page.getTPOVolDistListItem?.(
+    {},
+    { timeRange: [[t, te]], period: 0, periodNum: 30, priceStep: 1 },
+    panel,
+    true,
+    9,
+  )
+  expect(service.batchTimePriceOpportunity.mock.lastCall?.[0]).toMatchObject({ timeRange: seconds })
+  expect(service.batchGetVolDistInfo.mock.lastCall?.[0]).toMatchObject({ timeRange: seconds, endTime: present / 1000 })
 })
 
 test('event times are asked for once at a time', async () => {

@@ -32,7 +32,7 @@ import { quotesApi } from '../net/quotesApi'
 import { getDeltaVolDistInfo, getVolFootPrint } from './barVolumes'
 import { GroupApiCaller, wholeSeconds } from './GroupApiCaller'
 import { readAnswer, readRows, rowHeight, type VolDistResult } from './profileAnswers'
-import { periodOf, shownChart, symbolOf } from './shownChart'
+import { periodOf, presentOf, shownChart, symbolOf } from './shownChart'
 
 const marketOf = (panel: _PanelParam) => ({
   digits: panel.y_axis.precision,
@@ -63,13 +63,16 @@ export function useProfileLoaders() {
       // Drawings stay with their symbol, out of sight while the chart shows another one.
       if (drawObj.symbolId !== symbolOf(panelParam).symbolId) return
     }
+    const endTime = Math.min(params.endTime, Math.floor(presentOf(panelParam) / 1000))
+    // Nothing of it has happened yet.
+    if (endTime <= params.startTime) return
     const request = new AbortController()
     openRequests.set(drawObj.name, request)
     const chart = shownChart(panelParam, () => volumnDistributionData[drawObj.name]?.key)
-    const query = { ...params, ...marketOf(panelParam) }
+    const query = { ...params, ...marketOf(panelParam), endTime }
     try {
       const answer = readAnswer(await chart.ask(() => quotesApi.getVolDistInfo(query, request.signal)))
-      showRange(drawObj, panelParam, params, answer)
+      showRange(drawObj, panelParam, params, answer, endTime < params.endTime)
     } catch (error) {
       if (!isCancelled(error)) drawObj.drawLine = true
     } finally {
@@ -77,8 +80,12 @@ export function useProfileLoaders() {
     }
   }
 
-  function getVolDistList({ drawObj, panelParam, params, timeRanges }: RangeListRequest): void {
+  function getVolDistList({ drawObj, panelParam, params, timeRanges: ranges }: RangeListRequest): void {
     const chart = shownChart(panelParam, () => volumnDistributionData[drawObj.name]?.key)
+    const present = presentOf(panelParam)
+    const timeRanges = ranges
+      .filter(({ t }) => t < present)
+      .map((range) => (range.te > present ? { ...range, te: present } : range))
     callerOf(drawObj).callApiInGroups(
       { drawObj, panelParam, params: { ...params, ...marketOf(panelParam) }, timeRanges, fn: wholeSeconds },
       async ({ params: body }, signal) => {
@@ -137,7 +144,13 @@ export function useProfileLoaders() {
 }
 
 /** Without any volume the object draws its outline alone, and keeps the rows that it has. */
-function showRange(drawObj: DrawObj, panel: _PanelParam, params: RangeRequest['params'], answer: VolDistResult): void {
+function showRange(
+  drawObj: DrawObj,
+  panel: _PanelParam,
+  params: RangeRequest['params'],
+  answer: VolDistResult,
+  isNeedRequest: boolean,
+): void {
   const rows = readRows(answer, params)
   if (!rows.volume.some((volume) => volume > 0)) {
     drawObj.drawLine = true
@@ -148,7 +161,7 @@ function showRange(drawObj: DrawObj, panel: _PanelParam, params: RangeRequest['p
   drawObj.drawLine = false
   const step = rowHeight(rows.price, entry.high - entry.low)
   const [startTime, endTime] = [params.startTime * 1000, params.endTime * 1000]
-  Object.assign(entry, rows, { step, startTime, endTime, isNeedRequest: false })
+  Object.assign(entry, rows, { step, startTime, endTime, isNeedRequest })
   if (isDrawType(drawObj)) calcPoc(drawObj)
   if (drawObj.spaceBetween && entry.midSize !== undefined) {
     drawObj.points[0].yPrice = rows.price[entry.midSize] + step / 2
@@ -165,14 +178,15 @@ function showListItem(drawObj: DrawObj, layout: RowLayout, item: ProfileRangeIte
     const answer: VolDistResult = JSON.parse(text)
     const price = answer.price ?? []
     const rows = readRows(answer, layout)
+    const range = entry.timeDataList[place]
     entry.timeDataList[place] = {
-      ...item,
+      ...range,
       high: price[price.length - 1],
       low: price[0],
       priceOffset: rowHeight(price, 0),
       ...rows,
       ...(calcPocHandle(rows, drawObj.strandOption.volumnPoint) ?? { beforeSize: 0, afterSize: 0, midSize: 0 }),
-      isNeedRequest: false,
+      isNeedRequest: item.te < range.te,
     }
     drawObj.drawLine = false
   } catch (error) {
@@ -197,8 +211,11 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
     return handle.signal
   }
   const chart = shownChart(panel, () => record.key)
+  const present = presentOf(panel)
   const { digits, exType, symbolId, ...ownPeriod } = marketOf(panel)
-  const timeRange = wholeSeconds(ranges.sort((a, b) => b[0] - a[0]).map(([t, te]) => ({ t, te })))
+  const timeRange = wholeSeconds(
+    ranges.sort((a, b) => b[0] - a[0]).map(([t, te]) => ({ t, te: Math.min(te, present) })),
+  )
   const times = { digits, period, periodNum, priceStep, exType, timeRange, symbolId }
   const requests: Promise<unknown>[] = [chart.ask(() => quotesApi.batchTimePriceOpportunity(times, newSignal()))]
   if (withVolumes) {

@@ -6,6 +6,7 @@ import {
   webChart_GetPanelParamByName,
 } from '../../webchart/engine'
 import { ApiError, requestCancel } from '../net/client'
+import { useReplayStore } from '../stores/replay'
 
 const mainOf = (panel: _PanelParam) => webChart_GetMainPanelByPanel(panel) ?? panel
 
@@ -18,6 +19,13 @@ export function symbolOf(panel: _PanelParam) {
   const { adjustment, stock } = mainOf(panel)
   return { exType: adjustment, symbolId: stock?.symbolId ?? '' }
 }
+
+/**
+ * Up to when volumes are asked for, ms. The newest bar of a replay may not be over: the services know its future. Its range
+ * keeps its end, and stays due.
+ */
+export const presentOf = (panel: _PanelParam): number =>
+  mainOf(panel).isReplay ? useReplayStore().present : Number.POSITIVE_INFINITY
 
 /** The services that keep figures for each bar need to know where the symbol's prices come from. */
 export function platformOf(panel: _PanelParam): Record<string, string> {
