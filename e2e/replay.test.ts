@@ -224,15 +224,35 @@ test('a finger trains on what the service picks, from the menu to the result, an
   expect(await page.locator('.sheet figure dl').textContent()).toContain(result?.trim())
 })
 
-test('a replay is saved, and taken up again where it was', async () => {
+/** The page takes silence for a lost answer sooner than usual. */
+const loseSoon = () =>
+  chart.page.evaluate(() => {
+    const { setTimeout: wait } = window
+    const sooner = (run: () => void, ms?: number, ...given: []) => wait(run, ms === 15_000 ? 3000 : ms, ...given)
+    Object.assign(window, { setTimeout: sooner })
+  })
+
+test('a replay is saved, and taken up again where it was; what a lost answer costs works the next time', async () => {
   const { page } = chart
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
+  await loseSoon()
+  const lose = (path: string) => standin.control.delay({ ms: 20_000, path, times: 1 })
+  const start = page.getByLabel('Start Replay')
+  const isBusy = (name: string) => page.getByLabel(name).getAttribute('aria-busy')
+  const before = await chart.bars()
+  lose('addViewInfo')
+  await start.tap()
+  await expect.poll(() => isBusy('Start Replay')).toBe('true')
+  await page.getByText('Unable to start the replay').waitFor()
+  expect([await isBusy('Start Replay'), (await replay()).replayState]).toEqual(['false', 1])
+  expect(await chart.bars()).toEqual(before)
+
   const openArchive = async () => {
     await page.locator('.replay-tool').getByLabel('More').tap()
     await page.locator('.option', { hasText: 'Save' }).tap()
   }
-  await page.getByLabel('Start Replay').tap()
+  await start.tap()
   await page.getByLabel('Pause Replay').waitFor()
   await openArchive()
   expect((await replay()).replayState).toBe(3)
@@ -240,10 +260,108 @@ test('a replay is saved, and taken up again where it was', async () => {
   await page.locator('.sheet').waitFor({ state: 'detached' })
   const [[saved]] = await chart.bars()
   const { reviewId } = (await replay()).replayUserSetting
+  lose('addReviewArchive')
   await openArchive()
   await page.getByText('Open Chart').tap()
   await page.locator('.van-dialog__confirm').tap()
-  await expect.poll(async () => (await replay()).replayUserSetting.reviewId).toBeGreaterThan(reviewId)
-  expect((await replay()).replayState).toBe(3)
+  await page.getByText('Unable to load the archive').waitFor()
+  await openArchive()
+  await page.getByText('Open Chart').tap()
+  await expect.poll(async () => (await replay()).replayState).toBe(3)
+  expect((await replay()).replayUserSetting.reviewId).toBeGreaterThan(reviewId)
   expect((await chart.bars())[0][0]).toBe(saved)
+
+  // Another replay takes its place only after a question.
+  await page.locator('.replay-tool').getByLabel('More').tap()
+  await page.getByText('Replay History').tap()
+  await page.getByText('Open Chart').first().tap()
+  await page.getByText('will end the current one').waitFor()
+  await page.locator('.van-dialog__cancel').tap()
+  expect((await replay()).replayState).toBe(3)
+
+  await page.locator('.trading-btn .trade').tap()
+  await page.locator('.sheet .submit').tap()
+  await page.locator('.sheet .done').waitFor()
+  await chart.emit('closePopup')
+  await expect.poll(() => page.locator('.sheet').count()).toBe(0)
+  standin.control.delay({ ms: 1500, path: 'closeOrderBatch', times: 1 })
+  await page.getByLabel('Stop Replay').tap()
+  await expect.poll(() => isBusy('Stop Replay')).toBe('true')
+  await page.locator('.sheet .row', { hasText: 'Trades' }).waitFor()
+  expect(await isBusy('Stop Replay')).toBe('false')
+})
+
+test('a replay tells no price of today, in full screen or outside, whether it knows its own or not', async () => {
+  const { page } = chart
+  const showPage = async (isFull: boolean) => {
+    await chart.call('chartFullScreen', JSON.stringify({ fullType: Number(isFull) }))
+    await expect.poll(() => page.locator('.variety-info').isVisible()).toBe(!isFull)
+  }
+  const shown = async () => {
+    const quick = await page.locator('.quick-trade .sell .num').textContent()
+    await showPage(false)
+    const header = page.locator('.variety-info')
+    const prices = [
+      await header.locator('.variety-price strong').textContent(),
+      await header.locator('dd').allTextContents(),
+    ]
+    await showPage(true)
+    return [quick, ...prices].flat()
+  }
+  const unknown = ['---', ...Array(7).fill('--')]
+  standin.control.fail({ status: 500, path: 'symbol/rate', times: 1 })
+  await chart.askScreen('toReplay')
+  expect(await shown()).toEqual(unknown)
+  await page.getByText('Unable to load the specification').waitFor()
+  expect(await shown()).toEqual(unknown)
+
+  await chart.call('getHasDialog')
+  await chart.isLoaded()
+  expect((await shown()).some((text) => text?.startsWith('--'))).toBe(false)
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  const close = (await chart.bars())[0][4].toFixed(2)
+  expect(await shown()).toEqual([close, close, '--', '--', expect.any(String), '--', '--', close])
+})
+
+test('within the newest bar of a longer period a replay goes on, and asks for no volumes of its future', async () => {
+  const { page } = chart
+  await chart.choosePeriod('M1')
+  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(60_000)
+  await chart.hasBars(500)
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  await page.getByLabel('Start Replay').tap()
+  await page.getByLabel('Pause Replay').waitFor()
+  await page.locator('.trading-btn .trade').tap()
+  await page.locator('.sheet .submit').tap()
+  await page.locator('.sheet .done').waitFor()
+  await chart.emit('closePopup')
+  await page.evaluate(() => {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType: T } = Object(window)
+    for (const kind of ['AAVP', 'PVP', 'VRVP', 'TPO', 'DELTA']) {
+      webChart_NewIndexType(createIndicator(T[`INDEX_PROFILES_${kind}`]), webChartPanelArray[0])
+    }
+  })
+  await chart.emit('changeKLineStyle', 5)
+
+  /** The latest time, ms, that each call asks for. */
+  const latest = new Map<string, number>()
+  page.on('request', (request) => {
+    const { pathname, searchParams } = new URL(request.url())
+    const call = /getVolDistInfo|batch\w+|volKLine\/\w+/.exec(pathname)?.[0]
+    if (!call) return
+    const times = `${request.postData()} ${searchParams}`.match(/\b\d{10}(\d{3})?\b/g) ?? []
+    const millis = times.map((time) => Number(time.padEnd(13, '0')))
+    latest.set(call, Math.max(latest.get(call) ?? 0, ...millis))
+  })
+  await chart.choosePeriod('D1')
+  await page.getByText('Got it').tap()
+  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(24 * 3_600_000)
+  await expect.poll(() => latest.size).toBe(5)
+  const { replayTime } = await chart.store<{ replayTime: number }>('replay')
+  expect([...latest.values()]).toEqual(Array(5).fill(replayTime))
+  const end = await page.evaluate(() => Object(window).panelPointsMap[Object(window).webChartPanelArray[0].name][0].te)
+  expect(end).toBeGreaterThan(replayTime)
+  expect(await chart.store('order')).toMatchObject({ userHoldOrderList: [{ orderStatus: 5 }] })
 })

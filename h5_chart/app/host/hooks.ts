@@ -223,7 +223,9 @@ export function installNativeHooks(): void {
     modifyOptional(json: string): void {
       logWithTime('修改自选', json)
       const { symbolId, selected } = recordIn<Pick<Stock, 'symbolId' | 'selected'>>(json)
-      if (String(symbolId) === variety.stock.symbolId) variety.stock.selected = selected
+      for (const stock of [variety.stock, variety.replayStock]) {
+        if (String(symbolId) === stock.symbolId) stock.selected = selected
+      }
     },
 
     updateUserInfo(): void {
