@@ -17,6 +17,46 @@ afterAll(async () => {
   await standin.close()
 })
 
+test('a time to move to is marked three times, and bars are loaded for it only when it is out of sight', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars(500)
+  await chart.isLoaded()
+  const showings = () =>
+    page.evaluate(async () => {
+      const cover = document.querySelector<HTMLCanvasElement>('.web-chart-box-cover')!
+      const isMarked = () =>
+        cover
+          .getContext('2d')!
+          .getImageData(0, cover.height / 2, cover.width, 1)
+          .data.some((value) => value > 0)
+      let count = 0
+      for (let [before, start] = [false, performance.now()]; performance.now() - start < 3200; ) {
+        await new Promise(requestAnimationFrame)
+        if (isMarked() && !before) count++
+        before = isMarked()
+      }
+      return count
+    })
+  const loads: string[] = []
+  page.on('request', (request) => request.url().includes('postOrvKline') && loads.push(request.url()))
+  const [newest] = await chart.bars()
+  for (const [time, isInSight] of [
+    [newest[0] - 10 * 3_600_000, true],
+    [Date.UTC(2025, 5, 14, 12), false],
+  ] as const) {
+    await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), time)
+    await page.getByRole('button', { name: 'More' }).tap()
+    await page.getByText('Move to', { exact: true }).tap()
+    await page.getByRole('button', { name: 'Done' }).tap()
+    expect(await showings()).toBe(3)
+    expect(loads.length === 0).toBe(isInSight)
+  }
+  const [last] = await chart.bars()
+  expect(last[0]).toBeLessThan(newest[0])
+  await chart.close()
+})
+
 test('a habit, a switch and a theme change the chart, and undo takes each back; a user’s own settings come with the sign-in', async () => {
   const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   const { page } = chart
