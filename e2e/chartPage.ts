@@ -1,5 +1,5 @@
 /** The chart page as a host shows it, in the stand-in market's time, and what a test asks of its chart. */
-import type { Browser, Page } from 'playwright'
+import type { Browser, Locator, Page } from 'playwright'
 import { expect } from 'vitest'
 import { chartAddress, type Visit } from '../standin/host/address'
 import type { Unit } from '../standin/market/slots'
@@ -48,6 +48,13 @@ export class ChartPage {
 
   async openSymbol(symbolId: string): Promise<void> {
     await this.call('openChart', JSON.stringify(this.standin.control.stock({ symbolId, kline: 1 })))
+  }
+
+  /** Taps what costs money, as one who has had the time to see it: sooner, a tap doesn't count. */
+  async tapSeen(control: Locator): Promise<void> {
+    await control.waitFor()
+    await this.page.waitForTimeout(700)
+    await control.tap()
   }
 
   /** Calls what the page has put on `window`. */

@@ -1,11 +1,12 @@
 /** Orders from the chart: with one tap on the trading account, with the form in a replay, and elsewhere at the host's. */
-import type { Browser } from 'playwright'
+import type { Browser, Locator } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Visit } from '../standin/host/address'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
+import { Hand } from './hand'
 
 const [user] = users
 const [account] = user.accounts
@@ -57,20 +58,30 @@ test('one tap is one order, of the lots and the symbol on show, whatever the lin
   const { page } = chart
   const buy = page.getByRole('button', { name: 'BUY' })
   const lots = page.getByRole('textbox', { name: 'Lots' })
-  await lots.fill('0.057')
+  // Who enters the field writes a new number; a second tap sets the caret.
+  await lots.tap()
+  await page.keyboard.type('0.057')
   await page.getByRole('button', { name: 'Lots +' }).tap()
   expect(await lots.inputValue()).toBe('0.06')
+  const selected = () =>
+    lots.evaluate(({ selectionStart, selectionEnd }: HTMLInputElement) => Number(selectionEnd) - Number(selectionStart))
+  await lots.tap()
+  expect(await selected()).toBe(4)
+  await page.waitForTimeout(500)
+  await lots.tap()
+  expect(await selected()).toBe(0)
   // What the trader didn't see isn't traded.
   await lots.fill('0..5')
   await buy.tap()
   expect(await lots.inputValue()).toBe('0.06')
-  await page.waitForTimeout(700)
 
-  standin.control.delay({ ms: 1000, path: '/trade/order', times: 1 })
-  await buy.tap()
+  standin.control.delay({ ms: 2000, path: '/trade/order', times: 1 })
+  await chart.tapSeen(buy)
   await buy.tap({ force: true })
   await page.getByRole('button', { name: 'SELL' }).tap({ force: true })
+  await page.getByText('Placing order').waitFor()
   await expect.poll(outcomes).toMatchObject([{ state: 0, data: { symbolId: gold, orderType: 0, ticket: 0.06 } }])
+  await buy.tap({ force: true })
   await expect.poll(ordersOnChart).toEqual([[0, 0.06, 5]])
 
   standin.control.fail({ path: '/trade/order', subCode: 'X1', message: 'Not today.', times: 1 })
@@ -88,6 +99,50 @@ test('one tap is one order, of the lots and the symbol on show, whatever the lin
   await expect.poll(() => told.slice(2).map(([name]) => name)).toEqual(['createOrder', 'orderList'])
 })
 
+test('the second half of a double tap trades nothing, whatever the first half closed', async () => {
+  const { page } = chart
+  const hand = await Hand.on(page)
+  const buy = page.getByRole('button', { name: 'BUY' })
+  const middleOf = async (control: Locator) => {
+    const { x, y, width, height } = (await control.boundingBox())!
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  const bar = await middleOf(buy)
+  const star = page.locator('[aria-label="watchlist" i]:visible')
+  // What is on the watchlist leaves it after a question.
+  await star.tap()
+  const covers = [
+    {
+      gap: 120,
+      open: () => page.locator('.full-toolbar').getByText('H1', { exact: true }).tap(),
+      last: page.locator('.sheet').getByText('D1', { exact: true }).last(),
+    },
+    {
+      gap: 300,
+      open: () => chart.emit('createdOrder'),
+      last: page.locator('.sheet').getByLabel('Close', { exact: true }),
+    },
+    { gap: 450, open: () => star.tap(), last: page.getByRole('button', { name: 'Cancel' }) },
+    {
+      gap: 300,
+      open: () => chart.askScreen('toReplay'),
+      last: page.getByRole('button', { name: 'Exit Replay Mode' }),
+    },
+  ]
+  for (const { gap, open, last } of covers) {
+    await open()
+    await last.waitFor()
+    await page.waitForTimeout(400)
+    await hand.tap(await middleOf(last))
+    await page.waitForTimeout(gap)
+    await hand.tap(bar)
+    await last.waitFor({ state: 'detached' })
+  }
+  await chart.tapSeen(buy)
+  await expect.poll(ordersOnChart).toEqual([[0, 0.01, 5]])
+  expect(outcomes()).toHaveLength(1)
+})
+
 test('the form also serves the trading account: an order can wait there for its price', async () => {
   const { page } = chart
   await chart.emit('createdOrder')
@@ -97,7 +152,7 @@ test('the form also serves the trading account: an order can wait there for its 
   const price = page.locator('.sheet .number-input', { hasText: 'Price' }).locator('input')
   expect(Number(await price.inputValue())).toBeGreaterThan(0)
   await price.fill('9000')
-  await submit.tap()
+  await chart.tapSeen(submit)
   await page.getByText('Execution succeeded').waitFor()
   // A buyer who would pay 9000 gets what he wants at once.
   await expect.poll(ordersOnChart).toEqual([[0, 0.01, 5]])
@@ -110,7 +165,7 @@ test('the form also serves the trading account: an order can wait there for its 
   await page.getByRole('button', { name: /^Type/ }).tap()
   await page.locator('.row', { hasText: 'Sell Limit' }).tap()
   await price.fill('9000')
-  await submit.tap()
+  await chart.tapSeen(submit)
   await expect.poll(ordersOnChart).toEqual([
     [0, 0.01, 5],
     [3, 0.01, 1],
@@ -123,7 +178,7 @@ test('who may only look can’t trade, and a stranger to the real market is aske
   await expect.poll(() => chart.page.getByRole('button', { name: 'BUY' }).isDisabled()).toBe(true)
   await chart.close()
   await open({ user: users[1], account: users[1].accounts[0] })
-  await chart.page.getByRole('button', { name: 'BUY' }).tap()
+  await chart.tapSeen(chart.page.getByRole('button', { name: 'BUY' }))
   await expect.poll(() => told).toEqual([['authentication', undefined]])
   expect(await ordersOnChart()).toEqual([])
 })
@@ -153,7 +208,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   const quickLots = page.locator('.quick-trade input')
   await quickLots.fill('5')
   await page.locator('.trading-btn .trade').tap()
-  await submit.tap()
+  await chart.tapSeen(submit)
   await page.getByText('Replay has not started yet').waitFor()
 
   await page.evaluate(() => {
@@ -165,6 +220,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   const field = (label: string) => page.locator('.sheet .number-input', { hasText: label }).last().locator('input')
   await field('Lots').fill('0,05')
   await field('Take Profit').fill('9000.12')
+  await page.waitForTimeout(700)
   // A finger in a hurry. The result covers the button at once, so nothing may have to load for it.
   await page.route('**/*.js', (route) => route.abort())
   await submit.evaluate((button: HTMLElement) => {
@@ -180,10 +236,10 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await page.getByRole('button', { name: 'Modify Order' }).tap()
   await field('Take Profit').fill('1')
   const change = page.getByRole('button', { name: 'Edit', exact: true })
-  await change.tap()
+  await chart.tapSeen(change)
   await page.getByText('Invalid TP price').waitFor()
   await field('Take Profit').fill('')
-  await change.tap()
+  await chart.tapSeen(change)
   await page.getByText('Done', { exact: true }).waitFor()
   expect((await account()).userHoldOrderList).toMatchObject([{ takeProfit: null }])
   await page.locator('.sheet').last().getByLabel('Close', { exact: true }).tap()
@@ -191,8 +247,11 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await page.locator('.order-foot button').last().tap()
   await page.getByRole('button', { name: '1/2' }).tap()
   await page.getByText('0.03 lots left').waitFor()
-  await page.getByRole('button', { name: /^Close price/ }).tap()
-  await page.getByRole('button', { name: 'Confirm' }).tap()
+  await chart.tapSeen(page.getByRole('button', { name: /^Close price/ }))
+  // The second half of a double tap doesn't answer a question that nobody has read.
+  const confirm = page.getByRole('button', { name: 'Confirm' })
+  await confirm.tap({ force: true })
+  await chart.tapSeen(confirm)
   await expect
     .poll(account)
     .toMatchObject({ userHoldOrderList: [{ ticket: 0.03 }], userHistoryOrderList: [{ ticket: 0.02 }] })

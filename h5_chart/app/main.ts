@@ -14,6 +14,7 @@ import { lazy } from './lazyImages'
 import { loadLanguage, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
 import { tickDisabledTools, tickIndicatorTypes } from './tables/chartObjects'
+import './widgets/numberFields'
 
 Object.assign(window, { t, eventBus, abledIndexInTick: tickIndicatorTypes, disabledDrawInTick: tickDisabledTools })
 

@@ -32,12 +32,19 @@ export const delDialog = (title: string, message: string) =>
     }),
   )
 
-export const confirmDialog = (title: string, message: string, confirmText = t('chart.confirm')) =>
+export const confirmDialog = (
+  title: string,
+  message: string,
+  confirmText = t('chart.confirm'),
+  /** Whether a tap counts: else the question stays. */
+  counts = () => true,
+) =>
   counted(
     showConfirmDialog({
       ...content(title, message),
       confirmButtonText: confirmText,
       cancelButtonText: t('chart.cancel'),
+      beforeClose: (action) => action !== 'confirm' || counts(),
     }),
   )
 

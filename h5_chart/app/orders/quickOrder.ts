@@ -1,5 +1,4 @@
 /** Sends the market orders of the quick-trade bar, one at a time, and hands what became of them to the host. */
-import { ref } from 'vue'
 import { isIOS } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { messageOf } from '../format/errors'
@@ -8,17 +7,11 @@ import { callNative } from '../host/bridge'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { useMainStore } from '../stores/main'
-import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
+import { isSending, sendOrder } from './sending'
 import { unitsOf } from './volumes'
-
-/** Of the page, not of the bar: that may go and come back while an answer is on its way. */
-export const isSending = ref(false)
-
-/** ms in which a second tap is the same finger that bounced: nobody has seen yet what became of the first. */
-const bounceTime = 300
 
 const outcome = { placed: 0, refused: 1 }
 
@@ -38,11 +31,9 @@ function mayTrade(): boolean {
 export async function sendQuickOrder(orderType: number, lots: string): Promise<void> {
   if (isSending.value || !mayTrade()) return
   const symbol = useVarietyStore().currentStock
-  isSending.value = true
-  const settled = new Promise((done) => setTimeout(done, bounceTime))
   eventBus.emit('hasCreateOrder')
   try {
-    const data = await useOrderStore().createdOrder({
+    const data = await sendOrder({
       operation: orderType,
       orderType,
       price: toPlainNumberText(orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice),
@@ -54,8 +45,5 @@ export async function sendQuickOrder(orderType: number, lots: string): Promise<v
     // An error's message isn't among the fields that travel as JSON.
     const message = messageOf(error)
     callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
-  } finally {
-    await settled
-    isSending.value = false
   }
 }

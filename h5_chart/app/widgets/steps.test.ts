@@ -1,9 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest'
-import { leaveField, settleField, settleOnStep, stepOn } from './steps'
+import { expect, test } from 'vitest'
+import { saysTheSame, settleOnStep, stepOn } from './steps'
 
 const bounds = { min: 0.01, max: 100, step: 0.01 }
-
-afterEach(() => vi.restoreAllMocks())
 
 test.each([
   ['0.5', '0.50', '0.51'],
@@ -26,10 +24,6 @@ test.each([
   ['', false],
   ['101', false],
   ['0', false],
-])('a tap that leaves a field with %j counts: %j', (text, counts) => {
-  const now = vi.spyOn(performance, 'now').mockReturnValue(1e6)
-  settleField(null, text, '1', bounds)
-  expect(leaveField()).toBe(counts)
-  now.mockReturnValue(1.001e6)
-  expect(leaveField()).toBe(true)
+])('a field still says what was typed when it settles from %j: %j', (text, isSame) => {
+  expect(saysTheSame(settleOnStep(text, '1', bounds), text)).toBe(isSame)
 })

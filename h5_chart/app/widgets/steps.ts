@@ -1,5 +1,6 @@
 /** Figures that move in steps between bounds, as the fields of orders do. All sums are exact; fields hold texts. */
 import { DecimalAdd, DecimalModulo, DecimalSub, decimalsOf } from '../../webchart/engine'
+import { noteChange } from './costlyTap'
 
 export interface Steps {
   readonly min: number
@@ -38,28 +39,17 @@ export function settleOnStep(text: string, before: string, { min, max, step }: S
   return writtenInSteps(DecimalSub(value, DecimalModulo(value, step)), step)
 }
 
-let correctedAt = Number.NEGATIVE_INFINITY
-/** ms in which a trader may not have seen yet that a field has changed: the second tap of a finger in a hurry comes sooner. */
-const unseenTime = 600
+/** "1,000" may have meant a thousand, and of "1" a larger minimum makes a "10". */
+export const saysTheSame = (settled: string, text: string): boolean =>
+  text !== '' && settled.startsWith(plainText(text)) && Number(settled) === typedNumber(text)
 
-/** Settles a field that is left. When it then says something else than what was typed, it lights up. */
+/** Settles a field that is left. When it then says something else than what was typed, it lights up, and no tap trades yet. */
 export function settleField(input: EventTarget | null, text: string, before: string, steps: Steps): string {
   const settled = settleOnStep(text, before, steps)
-  // "1,000" may have meant a thousand, and of "1" a larger minimum makes a "10".
-  const isAsTyped = settled.startsWith(plainText(text)) && Number(settled) === typedNumber(text)
-  if (!isAsTyped || text === '') {
-    correctedAt = performance.now()
+  if (!saysTheSame(settled, text)) {
+    noteChange()
     if (input instanceof Element)
       input.animate([{ color: 'var(--color-danger)' }, {}], { duration: 1500, easing: 'ease-in' })
   }
   return settled
-}
-
-/**
- * Leaves the field that is being typed in, as some phones don't when a button is tapped. False when a field has just been
- * corrected: what is sent must be what the trader saw when he tapped.
- */
-export function leaveField(): boolean {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-  return performance.now() - correctedAt > unseenTime
 }

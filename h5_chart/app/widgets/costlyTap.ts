@@ -1,0 +1,137 @@
+/**
+ * No order by accident: `v-costly` stands on every control that costs money. It lets a tap through only when the finger came
+ * down on what the trader had had the time to see: the control in its place, nothing over it, and the same order behind it.
+ * Else the second half of a double tap trades where the first half closed a sheet. What the tap itself sets off, such as a
+ * keyboard that goes away, comes after the finger and stops nothing.
+ */
+import type { Directive } from 'vue'
+
+/** ms in which nobody has seen yet what has changed. A double tap is quicker. */
+export const unseenTime = 500
+
+let downAt = Number.NEGATIVE_INFINITY
+let changedAt = Number.NEGATIVE_INFINITY
+
+/** Says that a tap would now trade something else than the trader has seen: other lots, another symbol, a second time. */
+export function noteChange(): void {
+  changedAt = performance.now()
+}
+export const hasSeenChange = (): boolean => downAt - changedAt >= unseenTime
+
+type Place = Pick<DOMRectReadOnly, 'left' | 'top' | 'width' | 'height'>
+const nowhere: Place = { left: 0, top: 0, width: 0, height: 0 }
+const differenceOf = (a: Place, b: Place) =>
+  Math.max(...(['left', 'top', 'width', 'height'] as const).map((side) => Math.abs(a[side] - b[side])))
+
+/** Where a control is looked at, as shares of its width and height. */
+const spots = [
+  [0.5, 0.5],
+  [0.1, 0.1],
+  [0.1, 0.9],
+  [0.9, 0.1],
+  [0.9, 0.9],
+] as const
+
+/** Since when a control can be seen. It is looked at when something happens to the page, never in a frame. */
+class Sight {
+  private place = nowhere
+  private placedAt = performance.now()
+  private readonly coveredAt = spots.map(() => Number.NEGATIVE_INFINITY)
+  private frame?: IntersectionObserver
+  /** Whether the newest finger came down on a control that had been seen. */
+  isClear = false
+
+  constructor(private readonly control: HTMLElement) {
+    this.frameIt()
+  }
+
+  /** Has the browser tell when the control leaves a frame of its own size, or appears at all. */
+  private frameIt(): void {
+    this.frame?.disconnect()
+    const { left, top, width, height } = this.place
+    const { clientWidth, clientHeight } = document.documentElement
+    const gaps = width > 0 ? [top, clientWidth - left - width, clientHeight - top - height, left] : [0]
+    this.frame = new IntersectionObserver((news) => this.put(news[news.length - 1].boundingClientRect), {
+      rootMargin: gaps.map((gap) => `${-Math.floor(gap)}px`).join(' '),
+      threshold: [0, 1],
+    })
+    this.frame.observe(this.control)
+  }
+
+  private put(place: Place): void {
+    const difference = differenceOf(place, this.place)
+    if (difference === 0) return
+    // Nobody sees a pixel.
+    if (difference > 2) this.placedAt = performance.now()
+    this.place = place
+    this.frameIt()
+  }
+
+  /** Notes what is covered, and tells whether everything else has been seen. */
+  look(): boolean {
+    const now = performance.now()
+    const isSeen = (since: number) => downAt - since >= unseenTime
+    // A finger may be quicker than the frame that shows a new place.
+    this.put(this.control.getBoundingClientRect())
+    const { left, top, width, height } = this.place
+    const areSeen = spots.map(([x, y], i) => {
+      const hit = document.elementFromPoint(left + x * width, top + y * height)
+      // While a control is shut, touches fall through to what holds it.
+      if (this.control.parentElement?.contains(hit)) return isSeen(this.coveredAt[i])
+      this.coveredAt[i] = now
+      return true
+    })
+    return isSeen(this.placedAt) && !areSeen.includes(false)
+  }
+
+  end(): void {
+    this.frame?.disconnect()
+  }
+}
+
+const sights = new Map<HTMLElement, Sight>()
+const look = () => {
+  for (const sight of sights.values()) sight.look()
+}
+
+let isTapping = false
+function comeDown({ timeStamp }: Event): void {
+  isTapping = true
+  downAt = timeStamp
+  for (const sight of sights.values()) sight.isClear = sight.look()
+}
+function click(event: Event): void {
+  // Keyboards and screen readers tap without a finger.
+  if (isTapping) look()
+  else comeDown(event)
+  isTapping = false
+}
+
+addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', comeDown, { capture: true, passive: true })
+addEventListener('click', click, true)
+// What covers the page closes when a finger lifts, or begins to fade by itself.
+addEventListener('touchend', look, { capture: true, passive: true })
+addEventListener('animationstart', look, true)
+// A frame grows with the window, and what stands at its end moves within it.
+addEventListener('resize', look)
+// The host has screens of its own that cover the page.
+document.addEventListener('visibilitychange', noteChange)
+
+export const vCostly: Directive<HTMLElement, void> = {
+  // Older browsers call listeners in the order in which they came: this one is before the component's own.
+  created(control) {
+    const stopBlindTap = (event: Event) => {
+      // Some phones don't leave the field that is being typed in. What is sent must be what the trader saw when he tapped.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      if (!sights.get(control)?.isClear || !hasSeenChange()) event.stopImmediatePropagation()
+    }
+    control.addEventListener('click', stopBlindTap, true)
+  },
+  mounted(control) {
+    sights.set(control, new Sight(control))
+  },
+  beforeUnmount(control) {
+    sights.get(control)?.end()
+    sights.delete(control)
+  },
+}

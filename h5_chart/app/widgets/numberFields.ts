@@ -1,0 +1,20 @@
+/**
+ * Who enters a number mostly wants another one: a field with a keypad of digits selects what it holds, and a second tap sets
+ * the caret. This holds for every such field of the page.
+ */
+const holdsFigure = (target: EventTarget | null): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && /^(decimal|numeric)$/.test(target.inputMode)
+// Some phones ignore `select()`.
+const selectAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length)
+
+let isEntering = false
+function press({ target }: Event): void {
+  isEntering = target !== document.activeElement
+  // A tap on what is selected may leave it selected.
+  if (!isEntering && holdsFigure(target)) target.setSelectionRange(0, 0)
+}
+
+document.addEventListener('mousedown', press, true)
+document.addEventListener('focusin', ({ target }) => holdsFigure(target) && selectAll(target))
+// The tap that enters a field sets a caret after that.
+document.addEventListener('click', ({ target }) => isEntering && holdsFigure(target) && selectAll(target), true)
