@@ -3,9 +3,10 @@ import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { unit } from '../standin/market/slots'
+import { standardPage } from '../standin/services/bars'
 import { type Standin, startStandin } from '../standin/standin'
 import { launchBrowser } from './browser'
-import { ChartPage } from './chartPage'
+import { ChartPage, gold } from './chartPage'
 
 let browser: Browser
 let standin: Standin
@@ -24,9 +25,9 @@ afterAll(async () => {
   await standin.close()
 })
 
-async function openAt(now: number): Promise<void> {
+async function openAt(now: number, symbolId = gold): Promise<void> {
   standin.control.clock({ now })
-  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  chart = await ChartPage.open(browser, standin, { symbolId, more: { fullType: '1' } })
   await chart.hasBars()
   await chart.isLoaded()
 }
@@ -89,4 +90,21 @@ test('gold opens its first bar on the Sunday on which New York’s clocks go for
   expect((await chart.bars())[0][0]).toBe(Date.UTC(2026, 2, 6, 21))
   await expect.poll(async () => (await chart.bars())[0][0], { timeout: 20_000 }).toBe(opening)
   await chart.expectMarketBars(unit.hour, 1)
+})
+
+test('a weekly bar has all of its volume after midnight, as a fresh load has it', async () => {
+  const bitcoin = '5701'
+  const midnight = Date.UTC(2026, 2, 12)
+  await openAt(midnight - 12_000, bitcoin)
+  await chart.choosePeriod('W1')
+  await chart.isLoaded()
+  const volume = () => chart.page.evaluate(() => Number(Object.values(Object(window).panelPointsMap as object)[0][0].v))
+  const marketVolume = () => {
+    const now = standin.clock.now()
+    const week = { peiod: unit.week, period: unit.week, periodNum: 1, size: 1, symbolId: bitcoin, type: 0 } as const
+    return standardPage(week, now, now).vt[0]
+  }
+  await expect.poll(() => standin.clock.now(), { timeout: 20_000 }).toBeGreaterThan(midnight + 3000)
+  const [shown, expected] = [await volume(), marketVolume()]
+  expect(shown / expected).toBeCloseTo(1, 3)
 })

@@ -66,6 +66,7 @@ export const customBars = (
       t: milliseconds(start),
       te: milliseconds(endOf(columns.t[i], columns.aggregatedCount?.[i] || 1, i === 0)),
       ...pricesAt(columns, i),
+      ...(columns.beginTime && { endDay: milliseconds(columns.beginTime) }),
     }))
     .filter(hasPrice)
 

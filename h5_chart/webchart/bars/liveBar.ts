@@ -1,7 +1,10 @@
 /** What a tick makes of the newest bar, and the bar that it opens. The live feed puts them into the series. */
-import type { KLinePoint, TickData, TimeSlot } from '../state/records'
+import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
+import { dayOf } from '../time/dates'
 import { DAY } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
+import { wallTime } from '../time/zoneOffsets'
+import { getTimeZoneByPanelName } from '../time/zones'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { changeSince } from './barStore'
 
@@ -17,6 +20,19 @@ function signOfOtherVolume(period: string): 1 | 0 | -1 {
 
 /** A tick may come without the day's volume or turnover. One such sum would spoil those of all later bars of the day. */
 const known = (sum: number, otherwise = 0): number => (Number.isFinite(sum) ? sum : otherwise)
+
+/**
+ * What a tick finds of the newest bar. When a day ends within it, the day's sum begins anew, and the finished day lies before
+ * the one that runs.
+ */
+export function barBefore(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
+  const { v, lastVol = 0, endDay } = bar
+  if (signOfOtherVolume(period) < 1 || !(tick.v < v - lastVol)) return bar
+  // A tick that a page of bars has overtaken brings a lower sum of the same day.
+  const dayAt = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
+  if (endDay !== undefined && dayAt(endDay) === dayAt(tick.t)) return bar
+  return { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
+}
 
 /** The newest bar after a tick. One that came in a break between sessions (`isInSlot` false) brings no quotes. */
 export function updatedBar(

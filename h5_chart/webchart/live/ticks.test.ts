@@ -116,6 +116,23 @@ test.each([
   expect(panelPointsMap.p[0]).toMatchObject({ v, lastVol })
 })
 
+test('when a day ends within a bar, its volume stays in the bar, and counts once', () => {
+  // Gold's day begins at 18:00 in New York, which is 23:00 UTC.
+  const week = { t: at('10:00') - 86_400_000, te: at('10:00') + 3 * 86_400_000 }
+  const panel = chart('W1', [{ ...bar('10:00', 0), ...week, v: 350, lastVol: 200, endDay: at('23:00') - 86_400_000 }])
+  Object.assign(panel.trading_session, { timezone: 'America/New_York', trading_across_status: true, zoneDiff: 6 })
+  const volumeAfter = (clock: string, v: number) => {
+    feed(tick(clock, 1.2, { v }))
+    return panelPointsMap.p[0].v
+  }
+  expect(volumeAfter('21:59:58', 152)).toBe(352)
+  // A page may know more of the day than a tick that was held meanwhile.
+  expect(volumeAfter('21:59:59', 150)).toBe(350)
+  expect(volumeAfter('23:00:01', 20)).toBe(370)
+  expect(volumeAfter('23:00:02', 18)).toBe(368)
+  expect(volumeAfter('23:59:59', 400)).toBe(750)
+})
+
 test.each([
   { day: 'the same volume', v: 1000, tickVol: 1, expected: { v: 0, lastVol: 1000 } },
   { day: 'a higher volume', v: 1010, tickVol: 10, expected: { v: 10, lastVol: 1000 } },

@@ -4,7 +4,7 @@
  */
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { barOfTick, openedBar, updatedBar } from '../bars/liveBar'
+import { barBefore, barOfTick, openedBar, updatedBar } from '../bars/liveBar'
 import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
 import { refreshLegendSoon } from '../render/legendValues'
@@ -126,7 +126,7 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   const isInBreak = next && end <= time && time < next.s
   const isInNext = next && Math.max(end, next.s) <= time && time < next.e
   if (isInSlot || isInBreak) {
-    bars[0] = updatedBar(newest, bars[1], tick, panel.period, isInSlot)
+    bars[0] = updatedBar(barBefore(tick, newest, panel), bars[1], tick, panel.period, isInSlot)
     notify(panel, indexNewDataType.UPDATE, { ...tick, t: newest.t }, source)
   } else if (isInNext && panel._load_one_line_time_s !== newest.t) {
     panel._load_one_line_time_s = newest.t

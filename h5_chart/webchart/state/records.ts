@@ -26,7 +26,7 @@ export interface KLinePoint {
   lastTurnOver?: number
   /** Type of the last tick folded in: 0 virtual, 1 real. */
   type?: number
-  /** In the Tick period, ticks before this time are refused. */
+  /** A time of the trading day whose sums the newest bar knows. In the Tick period, earlier ticks are refused. */
   endDay?: number
   buy?: number
   sell?: number
