@@ -2,7 +2,8 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { chooseTool } from '../panels/currentTool'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
-import { _webchart_panel_maxYaxis_width, engine, parentBoxInfoMap } from '../state/engine'
+import { engine, parentBoxInfoMap } from '../state/engine'
+import { webChart_GetPanelParamByName } from '../state/lookups'
 import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts } from '../testing/fixtures'
@@ -54,7 +55,7 @@ test('a tool chosen by a tap on a button outlives that tap, and ends with the ne
 })
 
 test('full screen fills the page and lays the panels out anew; the way back restores the height', async () => {
-  _webchart_panel_maxYaxis_width.A = 52
+  webChart_GetPanelParamByName('A')!.y_axis.width = 52
   const turnButton = parentBoxInfoMap.A.el.querySelector<HTMLElement>('.toggle-full')!
   webChart_ToggleFullScreen(fullScreenMode.HORIZONTAL)
   expect([...container.classList, turnButton.style.right]).toEqual(['chart-full', 'chart-full-h', '62px'])

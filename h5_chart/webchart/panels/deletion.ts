@@ -8,6 +8,7 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import {
+  extraPriceAxes,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetMainPanelByPanel,
   webChart_GetObjByName,
@@ -133,6 +134,15 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, record = false): 
   webChartRecordNewOperation()
 }
 
+/** An additional price axis goes with its indicator; undo makes it again. */
+function closeUnusedAxes(mainPanel: _PanelParam): void {
+  const unused = extraPriceAxes(mainPanel).filter(({ name }) => !_drawObjArray.some((obj) => obj.y_control === name))
+  if (unused.length === 0) return
+  for (const axis of unused) takeOffPage(axis)
+  mainPanel.child = mainPanel.child.filter((child) => !unused.includes(child))
+  webChart_LayoutPanel(mainPanel, true)
+}
+
 /** Takes an indicator off its chart as the legend does: one below the chart goes with its panel and all that is on it. */
 export function webchart_global_delete_indexObj(
   obj: Pick<DrawObj, 'draw_where'> & Partial<Pick<DrawObj, 'name'>>,
@@ -145,6 +155,7 @@ export function webchart_global_delete_indexObj(
     return
   }
   webChart_DeleteGraph({ name: obj.name ?? '' }, record)
+  closeUnusedAxes(panel)
   webChartRecordNewOperation()
   page.webChart_create_boundaryLine?.()
 }

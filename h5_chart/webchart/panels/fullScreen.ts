@@ -3,7 +3,7 @@ import { webChartUnselectedAll } from '../objects/selection'
 import { getwebchartCurrentStockMainPanel, webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas, webchartSetCanvasPixelRatio } from '../state/canvas'
-import { _webchart_panel_maxYaxis_width, engine, parentBoxInfoMap } from '../state/engine'
+import { engine, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
@@ -44,6 +44,5 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   // A page that starts in full screen has no chart yet; its button finds its own place.
   if (!mainPanel) return
   const turnButton = parentBoxInfoMap[mainPanel.name].el.querySelector<HTMLElement>('.toggle-full')
-  const widestAxis = _webchart_panel_maxYaxis_width[mainPanel.name] ?? 0
-  if (turnButton) turnButton.style.right = isLandscape ? `${widestAxis + buttonGap}px` : '16px'
+  if (turnButton) turnButton.style.right = isLandscape ? `${mainPanel.y_axis.width + buttonGap}px` : '16px'
 }

@@ -1,12 +1,14 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { createNewDrawingObj } from '../objects/drawObj'
-import { engine } from '../state/engine'
+import { webchart_changePanel_yAxisWidth } from '../render/axisWidth'
+import { _drawObjArray, engine } from '../state/engine'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts } from '../testing/fixtures'
 import { fullScreenMode } from '../vocabulary/enumerations'
 import { digitsType } from '../vocabulary/indexOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { webChart_CreatePanelParam } from './boxes'
+import { webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel, createYAxisPanel, webChart_LayoutPanel } from './layout'
 
 let container: HTMLElement
@@ -75,10 +77,22 @@ test('panels that never had a height get one with the first full-screen layout',
   expect(main.height).toBe(600)
 })
 
-test('an extra price axis stands left of the own one and ends with the plot', () => {
-  const main = chartWith(0)
-  const indicator = createNewDrawingObj(webChart_ToolType.INDEX_TREND_MA)
-  const axis = createYAxisPanel(indicator, main)
-  expect([indicator.y_control, axis.belong, main.child]).toEqual([axis.name, 'A', [axis]])
-  expect([axis.y, axis.width, axis.height]).toEqual([0, 390 - main.y_axis.width, 300 - main.x_axis.height])
+test('additional price axes stand in a row right of the own one, outside every plot, and go with their indicators', () => {
+  const main = chartWith(1)
+  const [below] = main.child
+  const indicators = [1, 2].map(() => createNewDrawingObj(webChart_ToolType.INDEX_SHOCK_RSI))
+  for (const obj of indicators) {
+    Object.assign(obj, { belong: 'A', draw_where: 'A' })
+    _drawObjArray.push(obj)
+    createYAxisPanel(obj, main)
+  }
+  const starts = () => [main, ...main.child].map(({ x, width, y_axis }) => x + width - y_axis.width)
+  expect(main.child.map(({ name }) => name)).toEqual([below.name, ...indicators.map(({ y_control }) => y_control)])
+  expect(starts()).toEqual([270, 270, 310, 350])
+  expect(main.child[1]).toMatchObject({ y: 0, height: main.height })
+
+  webchart_changePanel_yAxisWidth(main, { toWidth: 50, isOnlyTextWidth: false })
+  expect(starts()).toEqual([234, 234, 286, 338])
+  webchart_global_delete_indexObj(indicators[0])
+  expect(starts()).toEqual([286, 286, 338])
 })

@@ -1,9 +1,10 @@
 /** How a chart's panels share the container, and the panels that are made for indicators. */
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { getDigitsType, getWebchartYaxisthItem } from '../objects/indicatorOptions'
+import { columnWidth, setAxisWidth } from '../render/axisWidth'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { engine, parentBoxInfoMap } from '../state/engine'
-import { stackOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
+import { extraPriceAxes, stackOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { fullScreenMode, webChartPanelType, webchart_start_y } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -106,6 +107,8 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
         : heightsInFullScreen(total, subPanels.length, timeAxis)
   }
 
+  // An additional price axis may have come or gone.
+  setAxisWidth(mainPanel, columnWidth(mainPanel))
   const width = container.clientWidth
   let top = 0
   for (const [i, height] of [heights.main, ...heights.subPanels].entries()) {
@@ -143,15 +146,11 @@ export function movePanelBorder(subPanel: _PanelParam, wanted: number): number {
   return shift
 }
 
-/** Each stands left of the main panel's own price axis, and is as high as the area in which the bars are painted. */
+/** Each is as high as the area in which the bars are painted. */
 function placeExtraPriceAxes(mainPanel: _PanelParam, width: number): readonly _PanelParam[] {
-  const axes = mainPanel.child.filter((panel) => panel.panel_type === webChartPanelType.h_child)
+  const axes = extraPriceAxes(mainPanel)
   const height = mainPanel.height - (mainPanel.x_axis.visibility ? mainPanel.x_axis.height : 0)
-  let right = width - mainPanel.y_axis.width
-  for (const panel of axes) {
-    webChart_ChangePanelSize(panel, 0, 0, right, height)
-    right -= panel.y_axis.width
-  }
+  for (const panel of axes) webChart_ChangePanelSize(panel, 0, 0, width, height)
   return axes
 }
 

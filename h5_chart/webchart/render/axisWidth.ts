@@ -1,11 +1,12 @@
 /**
  * The width of the price axis. All panels of a chart share it, so that their plots stay aligned, and it follows the widest
- * label that any of them has needed.
+ * label that any of them has needed. Additional axes stand in columns right of the main panel's own labels: a panel's axis
+ * begins with its own column and reaches to the chart's edge.
  */
 import { setContext } from '../paint/lineStyle'
 import { textWidth } from '../paint/text'
-import { engine } from '../state/engine'
-import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
+import { extraPriceAxes, stackOf, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, YAxis } from '../state/records'
 import { services } from '../state/services'
 import { changeBtnPosition } from './boxButtons'
@@ -59,12 +60,19 @@ export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: Wid
     toWidth = textWidth(ctx, text)
   }
   const width = Math.trunc(toWidth + (isOnlyTextWidth ? labelMargin(y_axis) : 0)) + 2
-  if (width > y_axis.width) setAxisWidth(mainPanel, width)
+  if (width > columnWidth(mainPanel)) setAxisWidth(mainPanel, width)
 }
 
-/** The plots have been painted for the old width, so they are drawn again with the next frame. */
+/** The room for a label, before the first redraw that of a new panel. */
+export const columnWidth = ({ name, y_axis }: _PanelParam): number =>
+  _webchart_panel_maxYaxis_width[name] || y_axis.width
+
+/** Gives each column this width. The plots have been painted for the old one, so they are drawn again with the next frame. */
 export function setAxisWidth(mainPanel: _PanelParam, width: number): void {
-  for (const panel of [mainPanel, ...mainPanel.child]) panel.y_axis.width = width
+  _webchart_panel_maxYaxis_width[mainPanel.name] = width
+  const extraAxes = extraPriceAxes(mainPanel)
+  for (const panel of stackOf(mainPanel)) panel.y_axis.width = width * (extraAxes.length + 1)
+  for (const [i, { y_axis }] of extraAxes.entries()) y_axis.width = width * (extraAxes.length - i)
   changeBtnPosition(mainPanel)
   engine.need_refresh = true
 }

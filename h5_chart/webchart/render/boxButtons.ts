@@ -1,6 +1,6 @@
 /** The buttons that stand beside the price axis, and move with its width. */
 import { engine, parentBoxInfoMap } from '../state/engine'
-import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import { extraPriceAxes, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { fullScreenMode } from '../vocabulary/enumerations'
 
@@ -18,8 +18,10 @@ export function changeBtnPosition(panel: _PanelParam): void {
   const besideAxis =
     engine._chartFullScreen === fullScreenMode.HORIZONTAL ? '.to-new, .full, .toggle-full' : '.to-new, .full'
   for (const button of box.querySelectorAll<HTMLElement>(besideAxis)) button.style.right = `${width + 10}px`
+  // Additional price axes stand right of the panels' own labels.
+  const column = width / (extraPriceAxes(mainPanel).length + 1)
   for (const { canvasWrap } of [mainPanel, ...mainPanel.child]) {
     const reset = canvasWrap?.querySelector<HTMLElement>('.reset')
-    if (reset) reset.style.width = `${width}px`
+    if (reset) Object.assign(reset.style, { width: `${column}px`, right: `${width - column}px` })
   }
 }

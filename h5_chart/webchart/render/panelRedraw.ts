@@ -52,11 +52,11 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   if (!mainPanel || !ctx) return
   ctx.clearRect(0, 0, panel.width, panel.height)
   if (webChart_GetPanelPoints(mainPanel.name).length === 0) return
-  takeSharedAxisWidth(panel, mainPanel)
   if (panel.panel_type === webChartPanelType.h_child) {
     _drawYaxisInPanel(ctx, panel)
     return
   }
+  takeSharedAxisWidth(panel, mainPanel)
 
   const [first, last] = [getFirstElementIdx(panel), getLastElementIdx(panel)]
   panel.first_element_idx = first

@@ -53,9 +53,7 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
 
 /** Gives every panel of a chart the room that a new label needs, and paints their axes anew. */
 function widenAxis(mainPanel: _PanelParam, width: number): void {
-  _webchart_panel_maxYaxis_width[mainPanel.name] = width
-  // A countdown may have asked for more than the labels need.
-  setAxisWidth(mainPanel, Math.max(width, mainPanel.y_axis.width))
+  setAxisWidth(mainPanel, width)
   for (const panel of [mainPanel, ...mainPanel.child]) {
     const ctx = panel.offscreenCanvas.getContext('2d')
     if (ctx) _drawYaxisInPanel(ctx, panel)

@@ -20,6 +20,10 @@ export function stackOf(panel: _PanelParam): _PanelParam[] {
   return [main, ...main.child.filter(({ panel_type }) => panel_type === webChartPanelType.w_child)]
 }
 
+/** The additional price axes of a chart, each for an indicator that lies over the bars on a scale of its own. */
+export const extraPriceAxes = (mainPanel: _PanelParam): _PanelParam[] =>
+  mainPanel.child.filter(({ panel_type }) => panel_type === webChartPanelType.h_child)
+
 export function webChart_GetObjByName(name: string): DrawObj | undefined {
   return _drawObjArray.find((obj) => obj.name === name)
 }
