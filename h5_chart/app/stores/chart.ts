@@ -304,13 +304,16 @@ export const useChartStore = defineStore('chart', {
       } else if (this.collectDrawList.length > 0) sendUp({ drawTool: this.collectDrawList })
     },
 
-    async getChartTempList(): Promise<void> {
+    /** Tells whether the list is that of the server; else the templates that are known stay. */
+    async getChartTempList(): Promise<boolean> {
       const { uid } = useMainStore()
       try {
         const templates = await quotesApi.getChartTemplate()
-        if (useMainStore().uid === uid) this.chartTempList = markRaw(templates ?? [])
+        if (useMainStore().uid !== uid) return false
+        this.chartTempList = markRaw(templates ?? [])
+        return true
       } catch {
-        // The templates that are known stay.
+        return false
       }
     },
 

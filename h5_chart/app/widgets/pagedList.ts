@@ -36,7 +36,7 @@ export function usePagedList<Item>(ask: (pageIndex: number, signal: AbortSignal)
       list.isFinished = !page || items.length === 0 || list.items.length >= page.totalCount
     } catch (error) {
       if (current !== request) return
-      list.isFinished = error instanceof ApiError && endCodes.includes(error.code)
+      list.isFinished = error instanceof ApiError && endCodes.includes(error.subCode)
       list.hasFailed = !list.isFinished
     }
     list.isLoading = false
