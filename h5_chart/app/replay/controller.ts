@@ -90,16 +90,7 @@ export function useReplayController(loader: KLineLoader) {
       // The store has told the trader.
       return false
     }
-    own.hasTerms = true
     return own === player.training
-  }
-
-  /** Shows the bars anew. A replay can't begin without its terms: where they are missing, they are asked for again. */
-  async function reload(): Promise<void> {
-    const own = player.training
-    const isBeginning = replay.replayState === ReplayState.NOT_START && replay.replayTime !== ''
-    if (isBeginning && !own.hasTerms) await loadTerms()
-    if (own === player.training) await player.reload(!isBeginning || own.hasTerms === true)
   }
 
   const setRange = (startTime: number, endTime = Date.now()) =>
@@ -267,7 +258,7 @@ export function useReplayController(loader: KLineLoader) {
       player.holdPrice(from, period.name)
     }
     chart.currentPeriod = period
-    await reload()
+    await player.reload()
     return true
   }
 
@@ -307,7 +298,7 @@ export function useReplayController(loader: KLineLoader) {
     if (document.hidden) player.pauseReplay()
   })
 
-  const { startReplay, pauseReplay, stopReplay, changeSpeed, quoteAgain } = player
+  const { startReplay, pauseReplay, stopReplay, changeSpeed, quoteAgain, reload: replayReloadData } = player
   return {
     openReplay,
     startReplay,
@@ -316,7 +307,7 @@ export function useReplayController(loader: KLineLoader) {
     changeSpeed,
     replayChangePeriod: changePeriod,
     quoteAgain,
-    replayReloadData: reload,
+    replayReloadData,
     quitReplay,
   }
 }

@@ -16,14 +16,16 @@ const hasStyles = (page: Document) =>
     ),
   )
 
-/** The page over the chart. The engine's canvases are sharper than a copy of them, so they are left out here. */
+const buttons = '.tap, .fold'
+
+/** The names and values over the chart. The engine's canvases are sharper than a copy of them, so they are left out here. */
 const paintLegend = (screen: HTMLElement, scale: number) =>
   html2canvas(screen, {
     scale,
     useCORS: true,
     logging: false,
     backgroundColor: null,
-    ignoreElements: ({ parentElement }) => parentElement?.id === 'web-chart-container',
+    ignoreElements: (element) => element.parentElement?.id === 'web-chart-container' || element.matches(buttons),
     onclone: async (page, copy) => {
       Object.assign(copy.style, { whiteSpace: 'nowrap', overflow: 'hidden', textOverflow: 'ellipsis' })
       await hasStyles(page)

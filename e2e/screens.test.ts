@@ -1,0 +1,121 @@
+/** Screens over the chart: each says what it has and what it lacks, and leaves the chart its room. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { users } from '../standin/users'
+import { launchBrowser } from './browser'
+import { ChartPage, gold } from './chartPage'
+
+const bitcoin = '5701'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+beforeAll(async () => {
+  browser = await launchBrowser()
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  standin.control.calm()
+})
+afterAll(async () => {
+  await browser.close()
+  await standin.close()
+})
+
+const user = { user: users[0], account: users[0].accounts[0], more: { fullType: '1' } }
+
+test.each(['en', 'ar', 'ru'])('nothing on the page is wider than the phone: %s', async (lang) => {
+  chart = await ChartPage.open(browser, standin, { lang, ...user })
+  const { page } = chart
+  await chart.hasBars()
+  // The tips of a first visit are gone.
+  await page.touchscreen.tap(200, 300)
+  for (const symbolId of [gold, bitcoin]) {
+    await chart.openSymbol(symbolId)
+    for (const period of ['Tick', 'H1']) {
+      await chart.choosePeriod(period)
+      await page.locator('.bar-values').waitFor({ state: 'attached' })
+      await chart.isLoaded()
+      for (const width of [320, 360, 390]) {
+        await page.setViewportSize({ width, height: 700 })
+        const spare = () => page.evaluate(() => innerWidth - document.documentElement.scrollWidth)
+        await expect.poll(spare, { message: `${symbolId} ${period} ${width}` }).toBe(0)
+      }
+    }
+  }
+})
+
+test('a search finds, ends, finds nothing, and comes back after a lost answer', async () => {
+  standin.control.fail({ path: 'getPlate' })
+  chart = await ChartPage.open(browser, standin, user)
+  const { page } = chart
+  const sheet = page.locator('.sheet')
+  const search = () => page.locator('.legend .symbol').tap()
+  const tabs = sheet.locator('.tabs > button')
+  await search()
+  expect(await tabs.count()).toBe(2)
+  await sheet.getByRole('button', { name: 'Close' }).first().tap()
+  standin.control.calm()
+  await search()
+  await expect.poll(() => tabs.count()).toBeGreaterThan(2)
+
+  await sheet.getByPlaceholder('Search').fill('nothing like it')
+  await sheet.getByText('No data').waitFor()
+  await sheet.getByPlaceholder('Search').fill('')
+  standin.control.fail({ path: 'marketListByKey', subCode: 'BA00D05' })
+  await tabs.nth(2).tap()
+  await sheet.getByText('No data').waitFor()
+  expect(await sheet.getByText('Unable to load').count()).toBe(0)
+})
+
+test('a template never replaces another one unasked, also when the list of them was lost', async () => {
+  standin.control.fail({ path: 'getUserChartTemplate' })
+  chart = await ChartPage.open(browser, standin, user)
+  const { page } = chart
+  await chart.hasBars()
+  await page.locator('.full-toolbar .bar > button').last().tap()
+  await page.getByText('Templates', { exact: true }).tap()
+  await page.getByText('Please try again.').waitFor()
+  const save = async (name: string) => {
+    await page.getByRole('button', { name: 'Save as Template' }).tap()
+    // The keyboard is there at once.
+    await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('TEXTAREA')
+    await page.keyboard.type(name)
+    await page.getByRole('button', { name: 'Done' }).tap()
+  }
+  await save('Mine')
+  await page.getByText('Network Error').waitFor()
+  standin.control.calm()
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await page.getByText('Mine').waitFor()
+  await save('Mine')
+  await page.getByText(/already have a template/).waitFor()
+})
+
+test('the settings of an indicator leave half of the chart in view, without a shade, and lead back to the picker', async () => {
+  chart = await ChartPage.open(browser, standin, user)
+  const { page } = chart
+  await chart.hasBars()
+  await page.waitForFunction(() => 'index_trend_ma' in window)
+  await page.evaluate(() => {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType } = Object(window)
+    webChart_NewIndexType(createIndicator(webChart_ToolType.INDEX_TREND_MA), webChartPanelArray[0])
+  })
+  await page.getByRole('button', { name: 'Indicators' }).tap()
+  await page.getByRole('button', { name: 'Added' }).tap()
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  const settings = page.locator('.sheet', { hasText: 'Moving Average' })
+  for (const tab of ['Parameters', 'Style', 'Visibility']) {
+    await settings.getByRole('button', { name: tab }).tap()
+    await expect.poll(async () => (await settings.boundingBox())?.y).toBe(422)
+  }
+  const shades = () =>
+    page.locator('.van-overlay').evaluateAll((all) => all.filter((one) => one.checkVisibility()).length)
+  await expect.poll(shades).toBe(0)
+  await settings.getByRole('button', { name: 'Close' }).tap()
+  await page.getByPlaceholder('Search').waitFor()
+  await expect.poll(shades).toBe(1)
+})
