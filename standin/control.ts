@@ -63,6 +63,12 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
       weather.add(trouble.status === undefined ? { subCode: '500', ...trouble } : trouble)
     },
 
+    /** Calls that are carried out, but whose connection ends without an answer: `{ "ms": 20000 }`, path and times as above. */
+    lose(body: Body) {
+      const { ms, ...calls } = read(body, {}, { ms: number, path: text, times: number })
+      weather.add({ ...calls, delay: ms, losesAnswer: true })
+    },
+
     /** Nothing can be reached for a while, as in a tunnel: `{ "ms": 60000 }`. */
     offline(body: Body) {
       weather.goOffline(read(body, { ms: number }).ms)

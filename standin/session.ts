@@ -7,6 +7,8 @@ import { type Account, type User, users } from './users'
 
 export interface Session {
   readonly lang: string
+  /** No two requests have the same one, unless a connection broke and the browser sent one again. */
+  readonly sign: string
   readonly user?: User
   readonly account?: Account
 }
@@ -45,7 +47,7 @@ export function checkSession(headers: IncomingHttpHeaders, settings: Settings): 
   ) {
     throw unauthorised('The signature is wrong.')
   }
-  return { lang: header('Lang')!, ...whoAsks(header) }
+  return { lang: header('Lang')!, sign: header('Sign')!, ...whoAsks(header) }
 }
 
 /** A guest sends an empty token and no account headers, a user all of them, empty ones while no account is bound. */

@@ -5,7 +5,7 @@ import { Refusal } from './refusal'
 export class ToldToFail extends Refusal {}
 
 export interface Trouble {
-  /** Part of a path, such as "postOrvKline". Without it every call is meant. */
+  /** Part of a method and path, such as "postOrvKline" or "POST /trade/order". Without it every call is meant. */
   readonly path?: string
   /** How many calls are hit; all of them without a number. */
   times?: number
@@ -16,6 +16,8 @@ export interface Trouble {
   readonly message?: string
   /** … or with this HTTP status. */
   readonly status?: number
+  /** The call is carried out, but its answer is lost: after the delay the connection ends. */
+  readonly losesAnswer?: boolean
 }
 
 export class Weather {
@@ -40,15 +42,29 @@ export class Weather {
   }
 
   /** Lets a call through late, or not at all. */
-  async meet(path: string) {
-    for (const trouble of this.troubles.filter((known) => path.includes(known.path ?? ''))) {
+  async meet(call: string) {
+    for (const { delay = 0, subCode, status, message = 'The stand-in was told to fail.' } of this.hits(call, false)) {
+      if (delay > 0) await new Promise((done) => setTimeout(done, delay))
+      if (subCode !== undefined || status !== undefined) throw new ToldToFail(message, subCode, status)
+    }
+  }
+
+  /** Whether the answer to a call that was carried out is lost; tells it when the connection ends. */
+  async loses(call: string): Promise<boolean> {
+    const [loss] = this.hits(call, true)
+    if (loss?.delay) await new Promise((done) => setTimeout(done, loss.delay))
+    return loss !== undefined
+  }
+
+  private *hits(call: string, losesAnswer: boolean) {
+    const meant = (trouble: Trouble) =>
+      call.includes(trouble.path ?? '') && Boolean(trouble.losesAnswer) === losesAnswer
+    for (const trouble of this.troubles.filter(meant)) {
       if (trouble.times !== undefined) {
         if (trouble.times <= 0) continue
         trouble.times--
       }
-      const { delay = 0, subCode, status, message = 'The stand-in was told to fail.' } = trouble
-      if (delay > 0) await new Promise((done) => setTimeout(done, delay))
-      if (subCode !== undefined || status !== undefined) throw new ToldToFail(message, subCode, status)
+      yield trouble
     }
   }
 }

@@ -7,6 +7,7 @@ import { lastTick, marketStatus, statusOf } from '../market/market'
 import type { MarketSymbol } from '../market/symbols'
 import type { OrderRecord } from '../records'
 import { Refusal } from '../refusal'
+import { remembered } from '../remembered'
 import { accountOf, type Call, type Calls, symbolOf, userOf } from './calls'
 import { contractOf } from './contracts'
 import { bothPrices } from './values'
@@ -111,61 +112,67 @@ function decryptOrder(param: string, { orderKey, orderIv }: Settings): unknown {
   }
 }
 
-export const orderCalls = (settings: Settings): Calls => ({
-  'GET /trade/order/list': (call) => {
-    const { accountId } = read(call.query, { accountId: number, orderStatus: oneOf(2) })
-    return ordersOf(call, accountId, [orderStatus.pending, orderStatus.filled])
-  },
-
-  'GET /trade/order/page': (call) => {
-    const { accountId, pageIndex, pageSize } = read(call.query, {
+async function placeOrder(call: Call, settings: Settings): Promise<OrderRecord> {
+  const wish = read(
+    decryptOrder(read(call.body, { param: text }).param, settings),
+    {
+      orderType: oneOf(0, 1, 2, 3, 4, 5),
+      price: number,
+      ticketAmount: number,
+      digits: number,
+      symbolId: text,
       accountId: number,
-      orderStatus: oneOf(1),
-      orderType: oneOf(1),
-      pageIndex: number,
-      pageSize: number,
-    })
-    const orders = ordersOf(call, accountId, [orderStatus.closed, orderStatus.deleted])
-    return { pageDatas: orders.slice((pageIndex - 1) * pageSize, pageIndex * pageSize), totalCount: orders.length }
-  },
+      ts: number,
+    },
+    {
+      ...{ takeProfit: number, stopLoss: number, comment: text },
+      // The bar sends the first, the form the others.
+      ...{ operation: oneOf(0, 1), direction: oneOf(1, 2), count: number },
+      ...{ slippage: text, overTrade: number, expirationType: number, expiration: text },
+    },
+  )
+  const account = accountOf(call, wish.accountId)
+  if (account.isInvestor) throw new Refusal('This account may look, not trade.')
+  const symbol = symbolOf(wish.symbolId)
+  const { contractSize, minVolume, maxVolume, volumeStep } = contractOf(symbol)
+  const ticket = Number((wish.ticketAmount / contractSize).toFixed(8))
+  const steps = ticket / volumeStep
+  if (ticket < minVolume || ticket > maxVolume || Math.abs(steps - Math.round(steps)) > 1e-6) {
+    throw new Refusal(`${ticket} lots can’t be traded.`)
+  }
+  const now = call.clock.now()
+  if (statusOf(symbol, now) !== marketStatus.open) throw new Refusal('The market is closed.')
+  const { data } = userOf(call)
+  const { orderType, price: pendingPrice, takeProfit, stopLoss, comment } = wish
+  const levels = { pendingPrice: orderType < 2 ? 0 : pendingPrice, takeProfit, stopLoss, comment }
+  const order = openOrder(data.nextId++, account.id, { symbol, orderType, ticket, ...levels }, now)
+  data.orders.push(order)
+  await call.store.save()
+  call.pushes.order(order)
+  return order
+}
 
-  'POST /trade/order': async (call) => {
-    const wish = read(
-      decryptOrder(read(call.body, { param: text }).param, settings),
-      {
-        orderType: oneOf(0, 1, 2, 3, 4, 5),
-        price: number,
-        ticketAmount: number,
-        digits: number,
-        symbolId: text,
+export function orderCalls(settings: Settings): Calls {
+  /** By the signature of the request: one that comes again gets the first answer again. */
+  const answers = new Map<string, Promise<OrderRecord>>()
+  return {
+    'GET /trade/order/list': (call) => {
+      const { accountId } = read(call.query, { accountId: number, orderStatus: oneOf(2) })
+      return ordersOf(call, accountId, [orderStatus.pending, orderStatus.filled])
+    },
+
+    'GET /trade/order/page': (call) => {
+      const { accountId, pageIndex, pageSize } = read(call.query, {
         accountId: number,
-        ts: number,
-      },
-      {
-        ...{ takeProfit: number, stopLoss: number, comment: text },
-        // The bar sends the first, the form the others.
-        ...{ operation: oneOf(0, 1), direction: oneOf(1, 2), count: number },
-        ...{ slippage: text, overTrade: number, expirationType: number, expiration: text },
-      },
-    )
-    const account = accountOf(call, wish.accountId)
-    if (account.isInvestor) throw new Refusal('This account may look, not trade.')
-    const symbol = symbolOf(wish.symbolId)
-    const { contractSize, minVolume, maxVolume, volumeStep } = contractOf(symbol)
-    const ticket = Number((wish.ticketAmount / contractSize).toFixed(8))
-    const steps = ticket / volumeStep
-    if (ticket < minVolume || ticket > maxVolume || Math.abs(steps - Math.round(steps)) > 1e-6) {
-      throw new Refusal(`${ticket} lots can’t be traded.`)
-    }
-    const now = call.clock.now()
-    if (statusOf(symbol, now) !== marketStatus.open) throw new Refusal('The market is closed.')
-    const { data } = userOf(call)
-    const { orderType, price: pendingPrice, takeProfit, stopLoss, comment } = wish
-    const levels = { pendingPrice: orderType < 2 ? 0 : pendingPrice, takeProfit, stopLoss, comment }
-    const order = openOrder(data.nextId++, account.id, { symbol, orderType, ticket, ...levels }, now)
-    data.orders.push(order)
-    await call.store.save()
-    call.pushes.order(order)
-    return order
-  },
-})
+        orderStatus: oneOf(1),
+        orderType: oneOf(1),
+        pageIndex: number,
+        pageSize: number,
+      })
+      const orders = ordersOf(call, accountId, [orderStatus.closed, orderStatus.deleted])
+      return { pageDatas: orders.slice((pageIndex - 1) * pageSize, pageIndex * pageSize), totalCount: orders.length }
+    },
+
+    'POST /trade/order': (call) => remembered(answers, call.session.sign, () => placeOrder(call, settings)),
+  }
+}

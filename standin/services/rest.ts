@@ -77,9 +77,11 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
     try {
       const picture = await pictures.find(path)
       if (picture) return response.writeHead(200, { 'Content-Type': picture.type }).end(picture.content)
-      await weather.meet(path)
+      await weather.meet(what)
       if (weather.isOffline) return request.socket.destroy()
-      answerSuccess(response, await answer(request, what, query))
+      const payload = await answer(request, what, query)
+      if (await weather.loses(what)) return request.socket.destroy()
+      answerSuccess(response, payload)
     } catch (error) {
       // The page went away or changed its mind; nobody waits for an answer.
       if (request.socket.destroyed) return

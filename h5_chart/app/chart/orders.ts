@@ -1,16 +1,26 @@
 /**
- * The user's orders for the chart, and the way a new one goes out. Pushes keep the orders current; they are loaded anew
- * whenever a push may have been missed, and that is tried until it succeeds.
+ * The user's orders for the chart. Pushes keep them current; they are loaded anew whenever a push may have been missed, and
+ * that is tried until it succeeds.
  */
 import { update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { isUnanswered } from '../net/client'
 import { tradeApi } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
 import { retryDelay } from './retries'
 
 const allOrders = 99_999
+
+type AccountId = number | string
+type Load = (accountId: AccountId) => Promise<OrderRecord[]>
+
+const openOrders: Load = async (accountId) => (await tradeApi.getOrderList({ accountId, orderStatus: 2 })) ?? []
+const pastOrders: Load = async (accountId) => {
+  const past = { accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders }
+  return (await tradeApi.getHistoryOrderList(past))?.pageDatas ?? []
+}
+/** The open ones first: an order that closes meanwhile is among the past ones then. */
+export const ordersOf: Load = async (accountId) => [...(await openOrders(accountId)), ...(await pastOrders(accountId))]
 
 let newestLoad: Promise<void> | undefined
 /** Orders of which the newest load may bring nothing newer: those pushed since it began, and those that are over. */
@@ -34,10 +44,10 @@ export async function getOrderInfo(): Promise<void> {
   settled = own
   const isWanted = () => settled === own && main.acctId === accountId && main.uid === uid
 
-  async function show(ask: () => Promise<OrderRecord[] | undefined>, areOver: boolean): Promise<void> {
+  async function show(ask: Load, areOver: boolean): Promise<void> {
     for (let failures = 0; isWanted(); failures++) {
       try {
-        const answer = (await ask()) ?? []
+        const answer = await ask(accountId)
         if (!isWanted()) return
         const orders = answer.filter(({ orderId }) => !own.has(String(orderId)))
         if (areOver) for (const { orderId } of orders) own.add(String(orderId))
@@ -50,32 +60,7 @@ export async function getOrderInfo(): Promise<void> {
     }
   }
 
-  const past = { accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders }
-  const load = Promise.all([
-    show(() => tradeApi.getOrderList({ accountId, orderStatus: 2 }), false),
-    show(async () => (await tradeApi.getHistoryOrderList(past))?.pageDatas, true),
-  ])
+  const load = Promise.all([show(openOrders, false), show(pastOrders, true)])
   newestLoad = load.then(() => (settled === own ? undefined : newestLoad))
   return newestLoad
-}
-
-/** Set while nobody knows whether an order was carried out; fails once the chart shows it. */
-let openQuestion: Promise<never> | undefined
-
-/**
- * Sends an order to the trading service. One whose answer was lost may have been carried out: it fails only when the
- * orders have been loaded anew, and until then no other goes out. Else a second try could double a position.
- */
-export async function sendOrder(order: Parameters<typeof tradeApi.createOrder>[0]) {
-  if (openQuestion) return openQuestion
-  try {
-    return await tradeApi.createOrder(order)
-  } catch (error) {
-    if (!isUnanswered(error)) throw error
-    openQuestion = getOrderInfo().then(() => {
-      openQuestion = undefined
-      throw error
-    })
-    return openQuestion
-  }
 }

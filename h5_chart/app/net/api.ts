@@ -1,7 +1,7 @@
 /** Every REST call of the page. */
-import { sendOrder } from '../chart/orders'
+import { createOrder } from './newOrder'
 import { quotesApi } from './quotesApi'
 import { tradeApi } from './tradeApi'
 import { uploadImage } from './upload'
 
-export const api = { ...quotesApi, ...tradeApi, createOrder: sendOrder, upload: uploadImage }
+export const api = { ...quotesApi, ...tradeApi, createOrder, upload: uploadImage }

@@ -15,6 +15,8 @@ export class ApiError extends Error {
     readonly code: string,
     readonly subCode: string,
     message: string,
+    /** Of an answer with an HTTP error; a service's usual refusal has none. */
+    readonly status?: number,
   ) {
     super(message)
   }
@@ -50,13 +52,15 @@ function failureOf(error: unknown): ApiError {
   if (error instanceof ApiError) return error
   if (!axios.isAxiosError(error)) return new ApiError('Error', '', String(error))
   if (error.code === requestCancel) return new ApiError(requestCancel, '', error.message)
-  const body: unknown = error.response?.data
-  if (isEnvelope(body)) return new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'))
+  const { data: body, status } = error.response ?? {}
+  if (isEnvelope(body))
+    return new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'), status)
   return noAnswer()
 }
 
 /** Nothing came, or something on the way answered in the service's place, such as a gateway or a hotel's sign-in page. */
-const noAnswer = () => new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
+export const noAnswer = () =>
+  new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
 
 type Params = Readonly<Record<string, unknown>>
 /** Ends the request with `requestCancel`. */
@@ -69,7 +73,7 @@ export interface Client {
   get<Payload>(path: string, params?: Params, signal?: Signal): Promise<Payload>
   /** A POST whose sender waits for the answer, and like a GET gives up when it is lost. */
   ask<Payload>(path: string, body: unknown, signal?: Signal, headers?: Record<string, string>): Promise<Payload>
-  post<Payload>(path: string, body?: unknown): Promise<Payload>
+  post<Payload>(path: string, body?: unknown, signal?: Signal): Promise<Payload>
   /** Form-encoded. */
   put<Payload>(path: string, form: Params): Promise<Payload>
   /** A list repeats its key in the query. */
@@ -120,7 +124,7 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
   return {
     get: (url, params, signal) => ask({ method: 'GET', url, params }, signal),
     ask: (url, data, signal, headers) => ask({ method: 'POST', url, data, headers }, signal),
-    post: (url, data) => send({ method: 'POST', url, data }),
+    post: (url, data, signal) => send({ method: 'POST', url, data, signal }),
     put: (url, form) =>
       send({ method: 'PUT', url, data: new URLSearchParams(Object.entries(form).map(([k, v]) => [k, String(v)])) }),
     delete: (url, params) => send({ method: 'DELETE', url, params }),

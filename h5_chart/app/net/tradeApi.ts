@@ -1,11 +1,10 @@
-/** The calls of the trading and replay-review service. */
+/** The calls of the trading and replay-review service, but for new orders: see `newOrder.ts`. */
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
 import { ClientKind, createClient } from './client'
-import { encryptOrderPayload } from './signature'
 
-const client = createClient(ClientKind.TRADE, () => env.proxyApi)
+export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
 
 type Params = Readonly<Record<string, unknown>>
 type Id = string | number
@@ -30,7 +29,5 @@ export const tradeApi = {
     client.get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal),
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
     client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),
-  /** Of `api`, the same call knows what to do when the answer is lost. */
-  createOrder: (order: Params) => client.ask<OrderRecord>('/trade/order', { param: encryptOrderPayload(order) }),
   getAccountInfo: (params: { accountId: Id }) => client.get<AccountInfo>('/account/account', params),
 }

@@ -20,6 +20,7 @@ import {
 } from '../trading/opening'
 import type { HistoryEntry, ReplayOrder } from '../trading/records'
 import { replayCheckTakeProfitStopLoss } from '../trading/sweep'
+import { lotsOf } from '../trading/valuation'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
 import { provideReplayParts, useReplayStore } from './replay'
@@ -87,8 +88,11 @@ export const useOrderStore = defineStore('order', {
 
     createdOrder(order: OrderRequest): Promise<OrderRecord> {
       if (useReplayStore().isReplay) return replayOpenOrder(order, replayDesk())
-      const { symbolId } = useVarietyStore().currentStock
-      return api.createOrder({ ...order, symbolId, accountId: useMainStore().acctId || 0, ts: Date.now() })
+      const symbol = useVarietyStore().currentStock
+      const { symbolId, isStock, time } = symbol
+      const accountId = useMainStore().acctId || 0
+      const lots = isStock ? order.ticketAmount : lotsOf(symbol, order.ticketAmount).toNumber()
+      return api.createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime: Number(time) })
     },
 
     closeOrder: (request: CloseRequest): Promise<ReplayOrder & Journal> => replayCloseOrder(request, replayDesk()),

@@ -1,0 +1,88 @@
+/** Orders whose answer is late or lost: one tap is one position, and nobody hears of a failure that isn't one. */
+import type { Browser } from 'playwright'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { call, trader } from '../standin/testing'
+import { launchBrowser } from './browser'
+import { ChartPage, gold } from './chartPage'
+
+let browser: Browser
+let standin: Standin
+let chart: ChartPage
+/** What the host was told of orders: 0 for one that was placed, 1 for one that failed. */
+let told: number[]
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+beforeEach(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
+  told = []
+  await chart.page.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
+  await chart.page.evaluate(() => {
+    const page = Object(window)
+    page.native = { addOrderItem: page.tellTest }
+  })
+  await chart.hasBars()
+})
+afterEach(async () => {
+  expect(chart.errors).toEqual([])
+  await chart.close()
+  await standin.close()
+})
+afterAll(() => browser.close())
+
+const buy = () => chart.page.getByRole('button', { name: 'BUY' })
+const positions = async () => {
+  const query = { accountId: trader.account?.id, orderStatus: 2 }
+  const { data } = await call(standin, trader, 'GET /trade/order/list', query)
+  return data.filter(({ symbolId }: { symbolId: string }) => symbolId === gold).length
+}
+/** From now on the page's seconds pass when the test says so, too. When fingers came down stays real. */
+async function holdClock() {
+  await chart.page.evaluate(() => Object.assign(window, { realNow: performance.now.bind(performance) }))
+  await chart.page.clock.install({ time: standin.clock.now() })
+  await chart.page.evaluate(() => Object.assign(performance, { now: Object(window).realNow }))
+}
+const pass = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
+
+test('an order that was carried out is a success, whatever became of its answer', async () => {
+  // The browser itself asks again when a kept connection breaks: once more, not more often.
+  for (const times of [1, 2]) {
+    standin.control.lose({ path: 'POST /trade/order', times })
+    await chart.tapSeen(buy())
+    await expect.poll(() => told).toEqual(Array(times).fill(0))
+    expect(await positions()).toBe(times)
+    await expect.poll(() => buy().isEnabled()).toBe(true)
+  }
+
+  // Neither answer nor push.
+  await holdClock()
+  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+  standin.control.cut({ socket: 'quote' })
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(3)
+  await pass(14)
+  expect([await buy().isEnabled(), told.length]).toEqual([false, 2])
+  await pass(2)
+  await expect.poll(() => told).toEqual([0, 0, 0])
+  await pass(1)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+})
+
+test('an order that never arrived fails after a minute, and no sooner than the orders can be seen', async () => {
+  await holdClock()
+  standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
+  await chart.tapSeen(buy())
+  await pass(50)
+  standin.control.fail({ path: '/trade/order/list', status: 503 })
+  await pass(50)
+  expect([await buy().isEnabled(), told]).toEqual([false, []])
+  standin.control.calm()
+  await pass(5)
+  await expect.poll(() => told).toEqual([1])
+  await pass(1)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  expect(await positions()).toBe(0)
+})

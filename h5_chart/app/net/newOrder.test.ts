@@ -1,0 +1,187 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { delete_all_order_list, type OrderRecord, update_chart_order_list } from '../../webchart/engine'
+import { eventBus } from '../eventBus'
+import { useMainStore } from '../stores/main'
+import { ApiError, requestCancel } from './client'
+import { createOrder } from './newOrder'
+import { client, tradeApi } from './tradeApi'
+
+const tapTime = Date.UTC(2026, 2, 18, 14)
+const wish = { symbolId: '5625', orderType: 0, ticketAmount: 10 }
+const tap = { lots: 0.1, priceTime: tapTime }
+
+let nextId = 1
+/** As the service writes the order that `wish` makes. */
+const order = (values: Partial<OrderRecord> = {}): OrderRecord => ({
+  ...{ orderId: nextId++, symbolId: '5625', orderType: 0, orderStatus: 5, ticket: 0.1, openTime: tapTime + 200 },
+  ...values,
+})
+const lost = new ApiError('Network Error', '', 'No answer')
+
+const send = vi.spyOn(client, 'post')
+const askOpen = vi.spyOn(tradeApi, 'getOrderList')
+const askPast = vi.spyOn(tradeApi, 'getHistoryOrderList')
+
+/** What became of the order, as soon as it is known: its number, or the reason why there is none. */
+function place(values: object = {}) {
+  const fate: { is?: unknown } = {}
+  createOrder({ ...wish, ...values }, tap).then(
+    ({ orderId }) => (fate.is = orderId),
+    (error) => (fate.is = error.message),
+  )
+  return fate
+}
+const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
+
+/** A request whose answer comes when the test says so, and never when it was cut off. */
+function hold() {
+  const line = { answer: (_order: OrderRecord) => {}, refuse: (_error: ApiError) => {} }
+  const answer = new Promise<unknown>((resolve, reject) => Object.assign(line, { answer: resolve, refuse: reject }))
+  send.mockImplementationOnce((_path, _body, signal) => {
+    signal?.addEventListener('abort', () => line.refuse(new ApiError(requestCancel, '', '')))
+    return answer as Promise<never>
+  })
+  return line
+}
+
+beforeEach(() => {
+  // The chart goes on drawing in real time.
+  vi.useFakeTimers({ now: tapTime, toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  setActivePinia(createPinia())
+  Object.assign(useMainStore(), { uid: 7, acctId: 70 })
+  send.mockReset().mockRejectedValue(lost)
+  askOpen.mockReset().mockResolvedValue([])
+  askPast.mockReset().mockResolvedValue({ pageDatas: [] })
+})
+afterEach(async () => {
+  // No order is left in doubt.
+  useMainStore().acctId = ''
+  await wait(20)
+  delete_all_order_list()
+  vi.useRealTimers()
+})
+
+test('an order whose answer is lost is found among the open ones, the past ones, or by its push', async () => {
+  const [open, closed, pushed] = [order({ ticket: '0.10' as never }), order({ orderStatus: 9 }), order()]
+  askOpen.mockResolvedValueOnce([open])
+  const first = place()
+  await wait(0)
+  expect(first.is).toBe(open.orderId)
+
+  // The same again: the first one isn't the answer to it.
+  askOpen.mockResolvedValue([open])
+  const second = place()
+  await wait(4)
+  expect(second.is).toBeUndefined()
+  askPast.mockResolvedValue({ pageDatas: [closed] })
+  await wait(3)
+  expect(second.is).toBe(closed.orderId)
+
+  const third = place()
+  await wait(1)
+  eventBus.emit('order_socket', pushed)
+  await wait(0)
+  expect(third.is).toBe(pushed.orderId)
+  expect(send).toHaveBeenCalledTimes(3)
+})
+
+test('an order is not taken for another one', async () => {
+  const known = order()
+  update_chart_order_list([known])
+  askOpen.mockResolvedValue([
+    known,
+    // The page hasn't heard of it before the tap.
+    order({ openTime: tapTime - 60_000 }),
+    order({ symbolId: '5602' }),
+    order({ orderType: 1 }),
+    order({ ticket: 0.11 }),
+  ])
+  const market = place()
+  await wait(50)
+  expect(market.is).toBeUndefined()
+  await wait(15)
+  expect(market.is).toBe('No answer')
+
+  // One that waits for its price may have met it at once.
+  const filled = order()
+  askOpen.mockResolvedValue([order({ orderType: 3 }), filled])
+  const pending = place({ orderType: 2 })
+  await wait(0)
+  expect(pending.is).toBe(filled.orderId)
+})
+
+test('a late answer counts, whatever it says, and an early push decides nothing', async () => {
+  const slow = hold()
+  const first = place()
+  await wait(14)
+  // From another device.
+  eventBus.emit('order_socket', order({ ticket: 0.5 }))
+  expect(askOpen).not.toHaveBeenCalled()
+  await wait(4)
+  expect(askOpen).toHaveBeenCalled()
+  const placed = order()
+  slow.answer(placed)
+  await wait(0)
+  expect(first.is).toBe(placed.orderId)
+
+  const refusing = hold()
+  const second = place()
+  eventBus.emit('order_socket', order())
+  await wait(5)
+  expect(second.is).toBeUndefined()
+  refusing.refuse(new ApiError('1', '', 'No money'))
+  await wait(0)
+  expect(second.is).toBe('No money')
+})
+
+test('it fails when neither order nor answer has come in a minute, and the orders can be seen', async () => {
+  hold()
+  askOpen.mockRejectedValue(lost)
+  const first = place()
+  await wait(100)
+  const [, , signal] = send.mock.lastCall!
+  expect([first.is, signal?.aborted]).toEqual([undefined, false])
+  // Nothing else goes out meanwhile.
+  const second = place()
+  await wait(0)
+  expect(second.is).toEqual(expect.any(String))
+  expect(send).toHaveBeenCalledTimes(1)
+  askOpen.mockResolvedValue([])
+  await wait(3)
+  expect([first.is, signal?.aborted]).toEqual([expect.any(String), true])
+})
+
+test('only the service’s own word is a refusal', async () => {
+  const status = (code: number) => new ApiError('1', '', `Status ${code}`, code)
+  const placed = order()
+  const cases: [refusal: ApiError, orders: OrderRecord[] | ApiError, fate: unknown][] = [
+    [new ApiError('1', '', 'The market is closed.'), [placed], 'The market is closed.'],
+    [status(400), [placed], 'Status 400'],
+    // A gateway's, and one for a signature that the browser has sent twice.
+    [status(502), [placed], placed.orderId],
+    [status(401), [order()], nextId - 1],
+    [status(401), status(401), 'Status 401'],
+    [status(500), status(500), undefined],
+  ]
+  for (const [refusal, orders, outcome] of cases) {
+    send.mockRejectedValue(refusal)
+    if (orders instanceof ApiError) askOpen.mockRejectedValue(orders)
+    else askOpen.mockResolvedValue(orders)
+    const fate = place()
+    await wait(0)
+    expect(fate.is, refusal.message).toBe(outcome)
+  }
+})
+
+test('an order of an account that was left is nobody’s any more', async () => {
+  const first = place()
+  useMainStore().acctId = 71
+  await wait(3)
+  expect(first.is).toBe('The account was left.')
+  const placed = order()
+  send.mockResolvedValue(placed)
+  const second = place()
+  await wait(0)
+  expect(second.is).toBe(placed.orderId)
+})
