@@ -31,8 +31,12 @@ export function coastStep({ speed, damping }: Coast): Coast & { distance: number
 
 let frame = 0
 
-export function stopCoasting(): void {
+/** Whether the chart was still moving. */
+export function stopCoasting(): boolean {
+  const wasMoving = frame !== 0
   cancelAnimationFrame(frame)
+  frame = 0
+  return wasMoving
 }
 
 export function startCoasting(panel: _PanelParam, speed: number): void {
@@ -44,6 +48,7 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
   let wholeSteps = 0
   let travelled = 0
   const go = (now: number): void => {
+    frame = 0
     if (!webChartPanelArray.includes(panel)) return
     while (now >= stepEnds && Math.abs(step.speed) >= slowest) {
       wholeSteps += step.distance

@@ -1,4 +1,5 @@
 /** A held finger shows the crosshair and carries it from there on. It stays when the finger lifts, until the next touch. */
+import { selectNothing } from '../objects/selection'
 import { _drawCrossLine } from '../render/crosshair'
 import { engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
@@ -7,6 +8,8 @@ import type { ChartTouch, Gesture } from './gesture'
 
 export class CrosshairDrag implements Gesture {
   constructor(start: ChartTouch) {
+    // What is selected would keep the legend with the values from showing.
+    selectNothing({ targetTouches: start.fingers })
     engine.showCrossLine = true
     webChart_sendMsg(webChart_msgType.TOGGLE_MOUSE_CROSS, true)
     this.move(start)

@@ -1,33 +1,47 @@
-/** What one finger begins where it comes down: a step of a new drawing, the hold on one, the eraser, or a drag of the chart. */
-import { getCurExistMouseSelectedDrawObj, judgeIsMouseInSomeDrawObj } from '../objects/hitTest'
+/** What one finger begins where it comes down: a step of a new drawing, the hold on one, the eraser, a drag of the chart, or a tap. */
+import { markTouched, objectUnderFinger } from '../objects/hitTest'
 import { indexModules } from '../objects/kinds'
-import { selectObject } from '../objects/selection'
+import { selectNothing, selectObject, webChartUnselectedAll } from '../objects/selection'
 import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { factsOf } from '../state/toolFacts'
 import { beginsDrawing } from '../tools/lifeCycle'
-import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
-import { isDrawType, isIndexType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
+import { type WorkAreaType, webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
+import { isDrawType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
+import { ChartFinger } from './chartFinger'
 import { DrawingTouch } from './drawingTouch'
 import { webChart_DeleteEraserInDrawObj } from './eraser'
 import { type ChartTouch, type Gesture, idle } from './gesture'
 import { HeldDrawing } from './heldDrawing'
 import { PriceAxisDrag } from './priceAxisDrag'
 
-export function beginGesture(touch: ChartTouch, panel: _PanelParam): Gesture {
+/** With `stopsChart`, the finger has come down on a chart that was coasting: its tap only stops that. */
+export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: boolean): Gesture {
   const { offsetX: x, offsetY: y, area } = touch
   removeMeasure()
-  const isPointer = engine._curDrawingToolType < webChart_ToolType.HORIZONTAL_LINE
-  if (isPointer) judgeIsMouseInSomeDrawObj(x, y, panel)
-  const touched = getCurExistMouseSelectedDrawObj(panel)
+  const tool = engine._curDrawingToolType
+  const isPointer = tool < webChart_ToolType.HORIZONTAL_LINE
+  const touched = isPointer ? objectUnderFinger(x, y, panel) : null
   closeOpenEvent(touched, touch, panel)
-  if (engine._curDrawingObj || beginsDrawing(panel, x, y)) return new DrawingTouch(panel, touch)
+  if (engine._curDrawingObj || beginsDrawing(panel, x, y)) {
+    webChartUnselectedAll({ targetTouches: touch.fingers })
+    return new DrawingTouch(panel, touch)
+  }
 
-  const held = takeObject(touched, touch, panel)
-  if (held) return held
+  const isEraser = tool === webChart_ToolType.ERASER
+  if (isEraser) webChart_DeleteEraserInDrawObj(x, y, panel)
+  else if (touched && isDrawType(touched) && !panel.draw_edit_lock && !touched.lock) return hold(touched, touch, panel)
+  // Whoever taps the crosshair away doesn't look for a line under it.
+  const wanted = engine.showCrossLine ? null : touched
+  // A click must not find what an earlier tap has touched.
+  engine._prev_selected_drawobj = null
+  return new ChartFinger(touch, dragFrom(area, touch, panel), () => isEraser || stopsChart || tap(wanted, touch))
+}
+
+function dragFrom(area: WorkAreaType, touch: ChartTouch, panel: _PanelParam): Gesture {
   if (area === webChartWorkAreaType.Y_AREA) return new PriceAxisDrag(panel, touch)
   return area === webChartWorkAreaType.X_AREA ? idle : new ChartDrag(panel, touch)
 }
@@ -46,23 +60,27 @@ function closeOpenEvent(touched: DrawObj | null, { offsetX, offsetY }: ChartTouc
   else events?.close?.(panel)
 }
 
-/** Does what the tool does to the touched object. Only a drawing that may be moved stays in the finger's hold. */
-function takeObject(touched: DrawObj | null, touch: ChartTouch, panel: _PanelParam): Gesture | undefined {
-  if (engine._curDrawingToolType === webChart_ToolType.ERASER) {
-    webChart_DeleteEraserInDrawObj(touch.offsetX, touch.offsetY, panel)
-  } else if (!touched) {
-    engine._prevClickedDrawObjName = null
-    webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '5')
-  } else if (isIndexType(touched)) {
-    selectObject(touched)
-  } else if (isDrawType(touched)) {
-    const isTouchedAgain = touched.name === engine._prevClickedDrawObjName
-    engine._prevClickedDrawObjName = touched.name
-    webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, touched)
-    if (!panel.draw_edit_lock && !touched.lock) {
-      return new HeldDrawing(touched, panel, touch, isTouchedAgain && factsOf(touched).hasEditor === true)
-    }
-    selectObject(touched)
+/** A drawing that may be moved goes with the finger at once. */
+function hold(drawing: DrawObj, touch: ChartTouch, panel: _PanelParam): Gesture {
+  const isTouchedAgain = drawing.name === engine._prevClickedDrawObjName
+  turnTo(drawing, touch)
+  return new HeldDrawing(drawing, panel, touch, isTouchedAgain && factsOf(drawing).hasEditor === true)
+}
+
+/** Selects what can't be dragged, or nothing. A tap on an event marker goes on as a click. */
+function tap(touched: DrawObj | null, touch: ChartTouch): void {
+  if (!touched) {
+    selectNothing({ targetTouches: touch.fingers })
+    return
   }
-  return undefined
+  turnTo(touched, touch)
+  if (!isKLineEvent(touched)) selectObject(touched)
+}
+
+function turnTo(touched: DrawObj, { fingers }: ChartTouch): void {
+  webChartUnselectedAll({ targetTouches: fingers })
+  markTouched(touched)
+  if (!isDrawType(touched)) return
+  engine._prevClickedDrawObjName = touched.name
+  webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, touched)
 }

@@ -97,9 +97,9 @@ test('a finger that rests shows the crosshair, which follows it and goes with th
     'CROSS_POSITION_CHANGE left',
     'CROSS_POSITION_CHANGE right',
     'CROSS_POSITION_CHANGE left',
-    'CLICK_BLANK_SPACE 1',
     'CROSS_POSITION_CHANGE right',
     'TOGGLE_MOUSE_CROSS false',
+    'CLICK_BLANK_SPACE 1',
     'CLICK_BLANK_SPACE 5',
   ])
 })
@@ -240,15 +240,111 @@ test('a small window shows what a finger hides, on the other side of the chart, 
 test.each([
   ['the drawing', (line: DrawObj) => Object.assign(line, { lock: true })],
   ['the panel', () => Object.assign(panel, { draw_edit_lock: true })],
-])('with a lock on %s, a drawing is selected but the drag moves the chart', (_, lock) => {
+])('with a lock on %s, a tap selects a drawing, and a drag moves the chart', (_, lock) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   lock(line)
   const before = anchors(line)
   const finger = touchAt(160, 100)
   finger.moveTo(200, 100)
   finger.lift(100)
+  expect([line.status, anchors(line), panel.xOffset, told()]).toEqual([status.normal, before, 1040, []])
+  tapAt(200, 100)
   expect(told()).toEqual(['CLICK_BLANK_SPACE 1', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_OBJ_SELECTED'])
-  expect([line.status, anchors(line), panel.xOffset]).toEqual([status.be_selected, before, 1040])
+  expect(line.status).toBe(status.be_selected)
+})
+
+test.each<[string, () => unknown, 'the indicator' | 'nothing' | 'the line']>([
+  ['taps', () => tapAt(200, 150), 'the indicator'],
+  ['taps twice', () => [tapAt(200, 150), tapAt(200, 150)], 'the indicator'],
+  [
+    'trembles in a tap',
+    () => {
+      const finger = touchAt(200, 150)
+      finger.moveTo(202, 151)
+      finger.lift(100)
+    },
+    'the indicator',
+  ],
+  [
+    'moves the chart there and back',
+    () => {
+      const finger = touchAt(200, 150)
+      finger.moveTo(260, 150)
+      finger.moveTo(200, 150)
+      finger.lift(100)
+    },
+    'the line',
+  ],
+  [
+    'stops the chart that it has flung',
+    async () => {
+      const finger = touchAt(200, 150)
+      finger.moveTo(230, 150)
+      finger.moveTo(260, 150)
+      finger.lift()
+      await new Promise(requestAnimationFrame)
+      tapAt(200, 150)
+    },
+    'the line',
+  ],
+  [
+    'is joined by another',
+    () => {
+      const [first, second] = [touchAt(200, 150), touchAt(300, 150)]
+      second.lift()
+      first.lift()
+    },
+    'the line',
+  ],
+  [
+    'rests until the crosshair shows',
+    () => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+      const finger = touchAt(200, 150)
+      vi.advanceTimersByTime(500)
+      finger.lift()
+    },
+    'nothing',
+  ],
+  [
+    'hides the crosshair',
+    () => {
+      engine.showCrossLine = true
+      tapAt(200, 150)
+    },
+    'nothing',
+  ],
+])('a finger on an indicator that %s', async (_, touch, selected) => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 60])
+  tapAt(110, 60)
+  const indicator = Object.assign(createNewDrawingObj(T.INDEX_TREND_MA, panel), { draw_where: 'A' })
+  indexModules.register([T.INDEX_TREND_MA], { draw() {}, isMouseIn: (_x, y) => y > 100 })
+  indexDataMap[indicator.name] = {}
+  _drawObjArray.push(indicator)
+  await touch()
+  const isSelected = (obj: DrawObj) => obj.status === status.be_selected
+  expect([isSelected(indicator), isSelected(line)]).toEqual([selected === 'the indicator', selected === 'the line'])
+})
+
+test('a handle on show is taken before newer drawings that lie over it, and only a handle', () => {
+  const old = addDrawing(T.SLASH, [60, 60], [160, 100])
+  tapAt(110, 80)
+  const young = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const drag = (x: number, y: number) => {
+    const before = [old, young].map(anchors)
+    const finger = touchAt(x, y)
+    finger.moveTo(x + 30, y + 20)
+    finger.lift()
+    return [old, young].map((line, i) => anchors(line).map((anchor, k) => anchor[1] !== before[i][k][1]))
+  }
+  expect(drag(160, 100)).toEqual([
+    [false, true],
+    [false, false],
+  ])
+  expect(drag(100, 76)).toEqual([
+    [false, false],
+    [true, true],
+  ])
 })
 
 test.each([

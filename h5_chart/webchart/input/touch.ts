@@ -9,7 +9,6 @@ import { barsOfPanel } from '../bars/barStore'
 import { getCurExistMouseSelectedDrawObj } from '../objects/hitTest'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
 import { indexModules } from '../objects/kinds'
-import { webChartUnselectedAll } from '../objects/selection'
 import { BecauseCanvasElementSizeChange } from '../panels/fullScreen'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
@@ -21,12 +20,11 @@ import { services } from '../state/services'
 import { isBrushStroke } from '../state/toolFacts'
 import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
 import { isKLineEvent } from '../vocabulary/toolTypes'
+import { ChartFinger } from './chartFinger'
 import { stopCoasting } from './coasting'
 import { CrosshairDrag } from './crosshairDrag'
-import { DrawingTouch } from './drawingTouch'
 import { beginGesture } from './firstFinger'
 import { type ChartTouch, type Gesture, idle } from './gesture'
-import { HeldDrawing } from './heldDrawing'
 import { closeMiniWindow } from './miniWindow'
 import { Pinch } from './pinch'
 
@@ -50,6 +48,8 @@ export class MouseEventHandler {
   private panel: _PanelParam | undefined
   /** Where the display canvas is in the window: measured when a finger comes down, since a move must not wait for it. */
   private corner = { left: 0, top: 0 }
+  /** The finger that came down last has found the chart coasting. */
+  private stopsChart = false
   private longPress: ReturnType<typeof setTimeout> | undefined
 
   /** Listens to the chart container, whose size is that of the display canvas. */
@@ -59,7 +59,10 @@ export class MouseEventHandler {
     container?.addEventListener('touchstart', (event) => this.touchStart(event), { passive: true })
     container?.addEventListener('touchmove', (event) => this.touchMove(event), { passive: false })
     container?.addEventListener('click', (event) => this.click(event))
-    document.addEventListener('touchstart', stopCoasting, { capture: true, passive: true })
+    const stopChart = () => {
+      this.stopsChart = stopCoasting()
+    }
+    document.addEventListener('touchstart', stopChart, { capture: true, passive: true })
     document.addEventListener('touchmove', keepPageStill, { passive: false })
     for (const end of ['touchend', 'touchcancel'] as const) {
       container?.addEventListener(end, (event) => this.touchEnd(event))
@@ -90,19 +93,13 @@ export class MouseEventHandler {
     stopCoasting()
     allowTextSelection(false)
     webChart_EndChangeElemntPos(panel)
-    webChartUnselectedAll(event)
-    if (engine.showCrossLine) webChart_clearCrossLine(panel)
     clearTimeout(this.longPress)
     this.fingers = idsOf(targetTouches)
     this.panel = panel
-    if (targetTouches.length === 2) {
-      this.gesture = new Pinch(touch)
-      return
-    }
-    const gesture = beginGesture(touch, panel)
+    const gesture = targetTouches.length === 2 ? new Pinch(touch) : beginGesture(touch, panel, this.stopsChart)
     this.gesture = gesture
-    const worksOnDrawing = gesture instanceof DrawingTouch || gesture instanceof HeldDrawing
-    if (worksOnDrawing || area === webChartWorkAreaType.Y_AREA) return
+    if (engine.showCrossLine) webChart_clearCrossLine(panel)
+    if (!(gesture instanceof ChartFinger) || area === webChartWorkAreaType.Y_AREA) return
     this.longPress = setTimeout(() => {
       this.gesture = new CrosshairDrag(touch)
     }, longPressTime)

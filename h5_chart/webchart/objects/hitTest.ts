@@ -1,6 +1,6 @@
 /**
- * What lies under a point: for a finger the newest object there, for the eraser the oldest. Whether an object is hit, its own
- * kind tells; what is not painted is never hit.
+ * What lies under a point: for a finger a handle that it sees, else the newest object there, for the eraser the oldest.
+ * Whether an object is hit, its own kind tells; what is not painted is never hit.
  */
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
 import { isMouseIn } from '../paint/hit'
@@ -57,18 +57,32 @@ function isHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined
 const isForPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawType(obj) || obj.draw_where === name
 
 /**
- * A finger comes down: the object under it shows its handles and is remembered in `engine._prev_selected_drawobj`, all
- * others lose theirs. The bars themselves can't be taken. `xInDisplay` and `yInDisplay` in display pixels.
+ * What a finger takes: the selected drawing by a handle, which lies on top for the eye, else the newest object. The bars
+ * themselves can't be taken. `xInDisplay` and `yInDisplay` in display pixels.
  */
+export function objectUnderFinger(xInDisplay: number, yInDisplay: number, panel: _PanelParam): DrawObj | null {
+  const isHit = (obj: DrawObj) => isMouseInSomeObj(obj, xInDisplay - panel.x, yInDisplay - panel.y, panel)
+  const hasHandleThere = (obj: DrawObj) =>
+    obj.status === webChart_DrawObjStatus.be_selected &&
+    isDrawType(obj) &&
+    isHit(obj) &&
+    typeof obj.edit_status === 'number'
+  const newestFirst = _drawObjArray.filter((obj) => !isKLineDrawObj(obj) && isForPanel(obj, panel)).reverse()
+  return newestFirst.find(hasHandleThere) ?? newestFirst.find(isHit) ?? null
+}
+
+/** For the host: marks what lies under a finger. `xInDisplay` and `yInDisplay` in display pixels. */
 export function judgeIsMouseInSomeDrawObj(xInDisplay: number, yInDisplay: number, panel: _PanelParam): void {
   services.hideIntroduce()
+  markTouched(objectUnderFinger(xInDisplay, yInDisplay, panel))
+}
+
+/** The touched object shows its handles and is remembered in `engine._prev_selected_drawobj`; all others lose theirs. */
+export function markTouched(found: DrawObj | null): void {
   const { normal, edit_ing, be_selected, be_hover } = webChart_DrawObjStatus
-  let found: DrawObj | null = null
-  for (const obj of [..._drawObjArray].reverse()) {
+  for (const obj of _drawObjArray) {
     if (isKLineDrawObj(obj)) continue
-    const isHit =
-      !found && isForPanel(obj, panel) && isMouseInSomeObj(obj, xInDisplay - panel.x, yInDisplay - panel.y, panel)
-    if (isHit) found = obj
+    const isHit = obj === found
     const keepsStatus = obj.status === be_selected || obj.status === edit_ing
     if (!keepsStatus) obj.status = isHit ? be_hover : normal
     if (isHit || !keepsStatus) for (const point of obj.points) point.ing = isHit ? 1 : 0

@@ -1,6 +1,6 @@
 /**
- * What is selected: everything loses it at every new touch, and whenever objects are hidden or their bars go. Touches and
- * the legend select.
+ * What is selected: a tap and the legend select, and everything loses it with the next tap, with a tool that is taken in
+ * hand, and whenever objects are hidden or their bars go. It stays while the chart moves.
  */
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
@@ -25,6 +25,13 @@ export function webChartUnselectedAll({ targetTouches = [] }: TouchPlaces = {}):
     if (isDrawType(obj)) for (const point of obj.points) point.ing = 0
   }
   engine.need_refresh = true
+}
+
+/** A finger was on an empty place. */
+export function selectNothing(touch?: TouchPlaces): void {
+  webChartUnselectedAll(touch)
+  engine._prevClickedDrawObjName = null
+  webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '5')
 }
 
 /** Selects an object beside what is selected already, and tells the page. */
