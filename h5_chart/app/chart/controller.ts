@@ -385,9 +385,6 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.TOOL_DRAW_OBJ_SELECTED]: (obj) => {
       editData.value = obj as DrawObj
     },
-    [webChart_msgType.DISPLAY_TEXT_INPUT]: (drawing) => {
-      editData.value = drawing as DrawObj
-    },
     [webChart_msgType.TOUCH_DRAW_OBJ]: () => {
       drawSelected.value = true
     },

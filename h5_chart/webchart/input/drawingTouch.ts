@@ -5,7 +5,7 @@
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { paintDrawingInProgress } from '../render/displayCanvas'
 import { engine } from '../state/engine'
-import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawPoint } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
@@ -74,16 +74,8 @@ export class DrawingTouch implements Gesture {
     const drawing = engine._curDrawingObj
     const ownPanel = webChart_GetPanelParamByName(drawing?.belong)
     if (!drawing || !ownPanel) return
-    if (drawing.drawFinishStatus) {
-      const isSelected = drawing.status === webChart_DrawObjStatus.be_selected
-      if (isSelected && !webChart_GetMainPanelByPanel(this.panel)?.continuousDraw)
-        setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
-    } else if (isBrushStroke(drawing)) {
-      finishDrawingObj(drawing, ownPanel)
-    } else {
-      return
-    }
-    engine._curDrawingObj = null
+    if (!drawing.drawFinishStatus && isBrushStroke(drawing)) finishDrawingObj(drawing, ownPanel)
+    if (drawing.drawFinishStatus) engine._curDrawingObj = null
   }
 
   private takeBack(): void {

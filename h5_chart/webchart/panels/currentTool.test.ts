@@ -31,7 +31,7 @@ test('another tool, or giving up, drops the drawing in progress and its picture'
   begin()
   webChart_SetCurrentToolType(T.MEASURE)
   expect(state()).toEqual([T.MEASURE, null, 0])
-  expect(messages).not.toHaveBeenCalled()
+  expect(messages.mock.calls).toEqual([[webChart_msgType.CLICK_BLANK_SPACE, '1']])
 
   const drawObj = begin()
   webChartCancelCurDrawing(drawOverType.OTHER)

@@ -1,4 +1,5 @@
 /** The tool that the next touch works with, and giving up a drawing before it is finished. */
+import { webChartUnselectedAll } from '../objects/selection'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
 import { engine, webChartPanelArray } from '../state/engine'
@@ -9,9 +10,13 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 
 let lastChoice: number | undefined
 
-/** Without a tool, the pointer comes back. A drawing in progress is dropped. */
+/**
+ * Without a tool, the pointer comes back. A drawing in progress is dropped, and nothing stays selected: the bar of the last
+ * drawing would take the taps that are meant for the next one.
+ */
 export function webChart_SetCurrentToolType(type?: number): void {
   lastChoice = type
+  webChartUnselectedAll()
   if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.lateKinds) {
     // Its code is still on its way: the tool is chosen when that has come, unless another choice has been made by then.
     services.lateKinds().then(() => lastChoice === type && webChart_SetCurrentToolType(type))

@@ -63,11 +63,26 @@ function draw(type: number, ...places: [index: number, price: number][]): DrawOb
 }
 
 test.each<[string, number, number, string[]]>([
-  ['a horizontal line', T.HORIZONTAL_LINE, 1, ['TOOL_DRAW_OVER', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD']],
-  ['a trend line', T.SLASH, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD']],
-  ['a text', T.TEXT, 1, ['TOOL_DRAW_OVER', 'DISPLAY_TEXT_INPUT', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD']],
+  [
+    'a horizontal line',
+    T.HORIZONTAL_LINE,
+    1,
+    ['TOOL_DRAW_OVER', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD', 'TOOL_DRAW_OBJ_SELECTED'],
+  ],
+  [
+    'a trend line',
+    T.SLASH,
+    2,
+    ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD', 'TOOL_DRAW_OBJ_SELECTED'],
+  ],
+  [
+    'a text',
+    T.TEXT,
+    1,
+    ['TOOL_DRAW_OVER', 'DISPLAY_TEXT_INPUT', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD', 'TOOL_DRAW_OBJ_SELECTED'],
+  ],
   ['a measure, which is neither selected nor saved', T.MEASURE, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER']],
-  ['a zoom box, which is never stored', T.ZOOMIN, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER']],
+  ['a zoom box, which is never stored', T.ZOOMIN, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER', 'CLICK_BLANK_SPACE']],
 ])('%s tells the app its steps in order', async (_name, type, taps, steps) => {
   const places: [number, number][] = [
     [20, 100],
@@ -75,7 +90,7 @@ test.each<[string, number, number, string[]]>([
   ]
   draw(type, ...places.slice(0, taps))
   await new Promise((done) => setTimeout(done))
-  expect(messages).toEqual(['TOOL_DRAW_START', ...steps])
+  expect(messages).toEqual(['CLICK_BLANK_SPACE', 'TOOL_DRAW_START', ...steps])
   const { normal, be_selected } = webChart_DrawObjStatus
   const isSaved = steps.includes('TOOL_DRAW_CUD')
   expect(drawings().map(({ status }) => status)).toEqual(type === T.ZOOMIN ? [] : [isSaved ? be_selected : normal])
