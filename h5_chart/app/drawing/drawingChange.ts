@@ -9,6 +9,7 @@ import {
   webChart_refresh_now,
   webchart_history_center,
 } from '../../webchart/engine'
+import { faded } from '../format/colours'
 import { onceAFrame } from '../screens/onceAFrame'
 import { useChartStore } from '../stores/chart'
 import { DrawToolType as D } from '../tables/chartObjects'
@@ -41,10 +42,14 @@ const parts: Readonly<Record<number, readonly string[] | undefined>> = {
   [D.ANCHORED_VWAP]: ['lineList'],
 }
 
-function putInto(part: unknown, property: string, value: unknown): void {
-  if (Array.isArray(part)) for (const item of part) putInto(item, property, value)
-  else if (typeof part === 'object' && part !== null) Object.assign(part, { [property]: value })
+function putInto(part: unknown, property: string, next: (value: unknown) => unknown): void {
+  if (Array.isArray(part)) for (const item of part) putInto(item, property, next)
+  else if (typeof part === 'object' && part !== null) {
+    Object.assign(part, { [property]: next(Reflect.get(part, property)) })
+  }
 }
+
+const linesOf = (drawing: DrawObj) => (parts[drawing.type] ?? []).filter((field) => drawing[field])
 
 const copied = (drawing: DrawObj, fields: readonly string[]) =>
   Object.fromEntries(fields.map((field) => [field, _webchart_obj_copy(drawing[field], true)]))
@@ -69,19 +74,32 @@ function record(drawing: DrawObj, property: string, changes: Difference): void {
 const redraw = onceAFrame(webChart_refresh_now)
 
 export function applyDrawObjectProperty(drawing: DrawObj, property: string, value: unknown): void {
-  const panel = webChart_GetPanelParamByName(drawing.belong)
-  if (property === 'lock' && panel?.draw_edit_lock) return
+  if (property === 'lock' && webChart_GetPanelParamByName(drawing.belong)?.draw_edit_lock) return
   const isFillAlone = drawing.type === D.CHANNEL_EQUIDISTANCE && property === 'fillColor'
-  const lines = (isFillAlone ? [] : (parts[drawing.type] ?? [])).filter((field) => drawing[field])
+  const lines = isFillAlone ? [] : linesOf(drawing)
   const tintsBand = drawing.type === D.ANCHORED_VWAP && property === 'lineColor' && String(value).length === 9
   const fields = [property, ...lines, ...(tintsBand ? ['tendency'] : [])]
 
+  change(drawing, property, fields, () => {
+    drawing[property] = value
+    for (const field of lines) putInto(drawing[field], property, () => value)
+    if (tintsBand) drawing.tendency.lineColor = `${String(value).slice(0, 7)}33`
+  })
+}
+
+/** The opacity of a drawing in many colours: each of its lines keeps its own. `alpha` in percent. */
+export function fadeDrawing(drawing: DrawObj, alpha: number): void {
+  const lines = linesOf(drawing)
+  change(drawing, 'opacity', lines, () => {
+    for (const field of lines) putInto(drawing[field], 'lineColor', (colour) => faded(String(colour), alpha))
+  })
+}
+
+function change(drawing: DrawObj, property: string, fields: readonly string[], put: () => void): void {
   const from = copied(drawing, fields)
-  drawing[property] = value
-  for (const field of lines) putInto(drawing[field], property, value)
-  if (tintsBand) drawing.tendency.lineColor = `${String(value).slice(0, 7)}33`
+  put()
   record(drawing, property, { from, to: copied(drawing, fields) })
-  redraw(panel)
+  redraw(webChart_GetPanelParamByName(drawing.belong))
   useChartStore().syncUserChart()
   webChart_modifyDrawToolOption(drawing.type, drawing)
 }

@@ -18,7 +18,7 @@ import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
 import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
-import { applyDrawObjectProperty } from './drawingChange'
+import { applyDrawObjectProperty, fadeDrawing } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
 import { useDrawTemplates } from './drawTemplates'
 import { nextStep } from './panels/gann'
@@ -107,6 +107,18 @@ test('a colour that is dragged in the edit bar is one redraw until the frame end
   expect(drawing.lineColor).toBe(before)
   webchart_history_center.redo('main')
   expect(drawing.lineColor).toBe('#333333ff')
+})
+
+test('another opacity leaves each line of a drawing in many colours its own colour', () => {
+  const drawing = addDrawing(T.FIBONACCI_RETRACEMENT_LEVELS)
+  const colours = (): string[] => drawing.lineList.map(({ lineColor }: { lineColor: string }) => lineColor)
+  const before = colours()
+  expect(new Set(before).size).toBeGreaterThan(3)
+  fadeDrawing(drawing, 50)
+  expect(colours()).toEqual(before.map((colour) => `${colour.slice(0, 7)}80`))
+  expect(drawing.lineColor).toBe('multiple')
+  webchart_history_center.cancel('main')
+  expect(colours()).toEqual(before)
 })
 
 test('pitchforks know when their levels differ, and the Gann box which step comes next', async () => {

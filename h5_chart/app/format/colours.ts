@@ -27,6 +27,12 @@ export const colorRgbToHex = ({ r, g, b }: Rgb): string => `#${byteHex(r)}${byte
 /** "#rrggbb" and an opacity in percent as one text, "#rrggbbaa". */
 export const withOpacity = (hex: string, alpha: number): string => hex + byteHex((255 * alpha) / 100)
 
+/** The same colour with another opacity; a text that names no colour stays. */
+export function faded(text: string, alpha: number): string {
+  const { hex } = parseColorString(text)
+  return hex ? withOpacity(hex, alpha) : text
+}
+
 /** Six digits, with or without "#"; nothing for any other text. */
 export function colorHexToRgb(text: string): Rgb | undefined {
   const digits = /^#?([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(text)
