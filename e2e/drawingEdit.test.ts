@@ -41,6 +41,10 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
           drawing.lineList.map(({ lineColor }) => lineColor.slice(0, 7)),
         ),
     ) as Promise<string[][]>
+  const firstColour = () =>
+    page.evaluate(
+      () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).lineList[0].lineColor,
+    )
   await takeTool(page, 23)
   await hand.tap({ x: 80, y: 500 })
   await hand.tap({ x: 220, y: 320 })
@@ -49,6 +53,11 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   const [before] = await drawings()
 
   await bar.getByRole('button', { name: 'Customize' }).first().tap()
+  const opacity = page.getByRole('textbox', { name: 'Transparency' })
+  await opacity.fill('50')
+  await opacity.blur()
+  await expect.poll(firstColour).toMatch(/80$/)
+  expect(await drawings()).toEqual([before])
   await page.getByRole('button', { name: '#4caf50' }).tap()
   await expect.poll(async () => new Set((await drawings())[0])).toEqual(new Set(['#4caf50']))
   await page.evaluate(() =>
@@ -74,6 +83,56 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await expect.poll(async () => (await drawings()).length).toBe(2)
   await bar.getByRole('button', { name: 'Delete' }).tap()
   await expect.poll(async () => (await drawings()).length).toBe(1)
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+
+/** Tools of one to three points. */
+const tenTools = [
+  [6, 1],
+  [9, 2],
+  [15, 3],
+  [23, 2],
+  [71, 2],
+  [7, 1],
+  [73, 3],
+  [10, 2],
+  [74, 2],
+  [64, 2],
+] as const
+
+test('ten drawings in a row, each where the bar of the last one stands', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  const hand = await Hand.on(page)
+  const drawn = () =>
+    page.evaluate(() =>
+      Object(window)
+        ._drawObjArray.map(({ type }: { type: number }) => type)
+        .filter((type: number) => type < 200),
+    )
+  const bar = page.locator('.edit-tools')
+  let place = { x: 10, y: 150, width: 320, height: 46 }
+  for (const [i, [tool, taps]] of tenTools.entries()) {
+    await takeTool(page, tool)
+    await bar.waitFor({ state: 'detached' })
+    // On its bin, on its grip, and between.
+    const { x, y, width } = place
+    const places = [
+      { x: x + width - 20, y: y + 20 },
+      { x: x + 14, y: y + 23 },
+      { x: x + 140, y: y + 30 },
+    ]
+    for (const tap of places.slice(0, taps)) await hand.tap(tap)
+    await expect.poll(drawn).toEqual(tenTools.slice(0, i + 1).map(([type]) => type))
+    await bar.waitFor()
+    // Half way, it is dragged down, and comes back there.
+    const grip = { x: x + 14, y: y + 23 }
+    if (i === 4) await hand.swipe([grip, { x: grip.x, y: grip.y + 220 }], 100, 50)
+    place = (await bar.boundingBox())!
+  }
+  expect((await bar.boundingBox())!.y).toBeGreaterThan(300)
   expect(chart.errors).toEqual([])
   await chart.close()
 })

@@ -29,6 +29,9 @@ afterAll(() => browser.close())
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
 const status = () => chart.page.getByRole('status')
+const editBar = () => chart.page.locator('.edit-tools')
+const isAnySelected = () =>
+  chart.page.evaluate(() => Object(window)._drawObjArray.some(({ status }: { status: number }) => status === 4))
 const toolInHand = async () => (await chart.store<{ currentTool?: number }>('chart')).currentTool
 
 /** The codes of the drawings on the chart, in the order of their making. */
@@ -102,7 +105,34 @@ test('a drawing of any number of points ends with the tick; a single point leave
     () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 70).points.length,
   )
   expect(points).toBe(corners.length)
+  await editBar().waitFor()
+
+  // A pen stays in the hand: its strokes get no bar, and putting it away leaves nothing selected.
+  await chooseTool('Brush', 'Highlighter')
+  await hand.swipe(corners, 100)
+  await expect.poll(drawings).toEqual([70, 81])
+  expect(await editBar().count()).toBe(0)
+  await status().getByRole('button', { name: 'Cancel' }).tap()
+  await button('Undo').waitFor()
+  expect(await isAnySelected()).toBe(false)
 })
+
+/** The bars that the user moves lie inside the chart, and not over each other. */
+const areApart = () =>
+  expect
+    .poll(() =>
+      chart.page.evaluate(() => {
+        const place = (selector: string) =>
+          [...document.querySelectorAll(selector)].map((element) => element.getBoundingClientRect())
+        const [{ bottom, right }] = place('#web-chart-container')
+        const [a, b] = place('.holder')
+        const isInside = [a, b].every(
+          (bar) => bar.top >= 0 && bar.left >= 0 && bar.bottom <= bottom && bar.right <= right,
+        )
+        return isInside && (a.bottom <= b.top || b.bottom <= a.top || a.right <= b.left || b.right <= a.left)
+      }),
+    )
+    .toBe(true)
 
 test('a starred tool stands over the chart at once, is drawn with from there, and is still there after a reload', async () => {
   await button('Drawing').tap()
@@ -115,6 +145,25 @@ test('a starred tool stands over the chart at once, is drawn with from there, an
   await status().getByText('Circle').waitFor()
   await favourite().tap()
   expect(await toolInHand()).toBeUndefined()
+
+  await chooseTool('Lines', 'Cross Line')
+  await hand.tap({ x: 150, y: 500 })
+  await editBar().waitFor()
+  await areApart()
+  const grip = (await editBar().locator('.grip').boundingBox())!
+  const { y } = (await favourite().boundingBox())!
+  await hand.swipe(
+    [
+      { x: grip.x + 10, y: grip.y + 20 },
+      { x: grip.x + 10, y: y + 20 },
+    ],
+    100,
+    50,
+  )
+  await areApart()
+  await chart.page.setViewportSize({ width: 844, height: 390 })
+  await areApart()
+  await chart.page.setViewportSize({ width: 390, height: 844 })
 
   await chart.page.reload()
   await chart.openSymbol('5625')

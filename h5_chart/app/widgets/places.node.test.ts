@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeDropdown, placeSelector, placeTip } from './places'
+import { freePlace, placeDropdown, placeSelector, placeTip } from './places'
 
 const window = { width: 390, height: 700 }
 const at = (left: number, top: number, width = 100, height = 40) => ({
@@ -29,4 +29,22 @@ test('a tip points at the middle of its anchor and stays inside the window', () 
   expect(placeTip(at(370, 0, 20), 120, 390, 4, false)).toEqual({ arrow: 372, margin: 262 })
   // In Arabic the bubble is placed from the right.
   expect(placeTip(at(370, 0, 20), 120, 390, 4, true)).toEqual({ arrow: 372, margin: 0 })
+})
+
+test('a holder stands where it is wanted, inside its area and beside the others', () => {
+  const area = { width: 390, height: 640 }
+  const bar = { width: 318, height: 46 }
+  const column = at(10, 100, 46, 400)
+  const row = at(10, 204, 370, 46)
+  expect(freePlace({ left: 10, top: 150 }, bar, area, [])).toEqual({ left: 10, top: 150 })
+  expect(freePlace({ left: 300, top: 900 }, bar, area, [])).toEqual({ left: 72, top: 594 })
+  expect(freePlace({ left: 10, top: 150 }, bar, area, [column])).toEqual({ left: 64, top: 150 })
+  expect(freePlace({ left: 10, top: 180 }, bar, area, [row])).toEqual({ left: 10, top: 150 })
+  expect(freePlace({ left: 10, top: 240 }, bar, area, [row])).toEqual({ left: 10, top: 258 })
+  // Between the two there is no room.
+  expect(freePlace({ left: 10, top: 170 }, bar, area, [row, at(10, 112, 370, 46)])).toEqual({ left: 10, top: 258 })
+  expect(freePlace({ left: 10, top: 20 }, bar, { width: 390, height: 60 }, [at(0, 0, 390, 60)])).toEqual({
+    left: 10,
+    top: 14,
+  })
 })

@@ -11,6 +11,11 @@ export interface Size {
   readonly height: number
 }
 
+export interface Place {
+  readonly left: number
+  readonly top: number
+}
+
 /** A side that isn't given is free. */
 export interface ListPlace {
   left?: number
@@ -49,6 +54,26 @@ export function placeSelector(field: Rect, list: Size, window: Size): ListPlace 
   const width = Math.max(list.width, minWidth)
   const left = field.left + width > window.width ? window.width - width - selectorGap : field.left
   return vertical && { left, minWidth, ...vertical, maxHeight: vertical.maxHeight ?? selectorHeight }
+}
+
+const holderGap = 8
+/** Where a holder stands in its area: as near as possible to where it is wanted, and beside the others. */
+export function freePlace(wanted: Place, { width, height }: Size, area: Size, others: readonly Rect[]): Place {
+  const within = (value: number, end: number) => Math.max(Math.min(value, end), 0)
+  const [maxLeft, maxTop] = [area.width - width, area.height - height]
+  const start = { left: within(wanted.left, maxLeft), top: within(wanted.top, maxTop) }
+  const lefts = others.flatMap(({ left, right }) => [left - holderGap - width, right + holderGap])
+  const tops = others.flatMap(({ top, bottom }) => [top - holderGap - height, bottom + holderGap])
+  const isFree = ({ left, top }: Place) =>
+    left === within(left, maxLeft) &&
+    top === within(top, maxTop) &&
+    others.every((o) => left >= o.right || left + width <= o.left || top >= o.bottom || top + height <= o.top)
+  const way = ({ left, top }: Place) => Math.hypot(left - wanted.left, top - wanted.top)
+  const [nearest = start] = [start.left, ...lefts]
+    .flatMap((left) => [start.top, ...tops].map((top) => ({ left, top })))
+    .filter(isFree)
+    .sort((a, b) => way(a) - way(b))
+  return nearest
 }
 
 export interface TipPlace {

@@ -106,12 +106,18 @@ test('a sheet closes when the host goes back, and one taken away while open is n
   expect(main.popupCount).toBe(0)
 })
 
-test('what floats over the chart stays in the window when the phone is turned', async () => {
-  show(moveTools, { defaultLeft: 2000, defaultTop: 20 }, [], () => 'Tools')
-  dispatchEvent(new Event('resize'))
-  await nextTick()
-  const { right, top } = find('.holder').getBoundingClientRect()
-  expect([Math.round(right), top]).toEqual([innerWidth, 20])
+test('what floats over the chart is pulled back into it when the phone is turned, and returns', async () => {
+  show(moveTools, { modelValue: { left: 300, top: 20 } }, [], () => 'Tools')
+  const holder = find('.holder')
+  const area = holder.parentElement!
+  for (const [width, place] of [
+    [800, 300],
+    [200, 200 - holder.offsetWidth],
+    [800, 300],
+  ]) {
+    area.style.cssText = `position: relative; width: ${width}px; height: 100px`
+    await expect.poll(() => [holder.offsetLeft, holder.offsetTop]).toEqual([place, 20])
+  }
 })
 
 test('a number keeps to its bounds and its step', async () => {

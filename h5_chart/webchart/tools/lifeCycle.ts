@@ -163,8 +163,9 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, drawing)
   webChart_refresh_now(panel)
   webChartRecordNewOperation(webChart_RecordOperationType.NEW_ONE)
-  // Its bar would lie over the next drawing while the tool stays in hand.
-  if (!keepsTool) setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
+  // While a tool stays in hand, the bar would lie over the next drawing.
+  if (engine._curDrawingToolType < T.HORIZONTAL_LINE)
+    setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
 }
 
 /** Drops what the end of an unlimited drawing left behind, and opens the text editor for those that hold a text. */
