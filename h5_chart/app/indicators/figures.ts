@@ -1,11 +1,8 @@
 /** What may be typed into an indicator's parameters and levels, and what is kept of it. */
 
+import { leastParameter } from '../../webchart/engine'
+
 const limit = 999_999_999
-/** Of no bars, an indicator can't be computed. Only shifts and deviations go both ways. */
-function leastOf(name: string): number {
-  if (/period/i.test(name)) return 1
-  return /shift$|^deviation$/i.test(name) ? -limit : 0
-}
 
 /** At each keystroke. */
 export const cleanParameter = (text: string): string =>
@@ -13,7 +10,7 @@ export const cleanParameter = (text: string): string =>
 
 /** When the field is left: what is no value gives way to the one that the sheet opened with. */
 export function settleParameter(name: string, text: string, opening: string): string {
-  const isValue = text.trim() !== '' && Number.isFinite(Number(text)) && Number(text) >= leastOf(name)
+  const isValue = text.trim() !== '' && Number.isFinite(Number(text)) && Number(text) >= leastParameter(name)
   return isValue ? text.trim() : opening
 }
 

@@ -12,9 +12,14 @@ test('numeric settings are numbers, however they are stored', () => {
     word: Number.NaN,
     missing: Number.NaN,
   })
-  // Computing with a count below 0 would not end.
-  const negative = ['slowing', 'fastEma', 'depth', 'jawsShift', 'deviation'].map((name) => ({ name, value: '-5' }))
-  expect(Object.values(getValueFromIndexObj({ strandOption: { option: negative } }))).toEqual([0, 0, 0, -5, -5])
+  // Computing with lengths below 1 would not end, or give averages without end.
+  const typed = { name: 'slowEma', value: '-' }
+  expect(getValueFromIndexObj({ strandOption: { option: [typed] } })).toEqual({ slowEma: 1 })
+  const names = ['slowing', 'fastEma', 'depth', 'tenkanSen', 'period', 'backstep', 'jawsShift', 'deviation']
+  const negative = names.map((name) => ({ name, value: '-5' }))
+  expect(Object.values(getValueFromIndexObj({ strandOption: { option: negative } }))).toEqual([
+    1, 1, 1, 1, 0, 0, -5, -5,
+  ])
   // A kind with a settings screen of its own has no list.
   expect(getValueFromIndexObj({ strandOption: { option: true } })).toEqual({})
 })

@@ -17,18 +17,23 @@ export function getValueFromIndexObjByString(obj: WithSettings): Record<string, 
   return Object.fromEntries(settings<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
 }
 
-/** All others count bars, or are steps from 0 on. */
-const goesBothWays = (name: string): boolean => /shift$|^deviation$/i.test(name)
+/** The least that a parameter may be: a shift or a deviation goes both ways, a step begins at 0, and a length has a bar. */
+export function leastParameter(name: string): number {
+  if (/shift$|^deviation$/i.test(name)) return Number.NEGATIVE_INFINITY
+  return /period|(ema|sen|senkouSpanB|slowing|depth)$/i.test(name) ? 1 : 0
+}
 
 /**
- * The parameters by name, ready to compute with: numeric texts become numbers, and no count is below 0, since computing with
- * such a one would not come to an end. An indicator that also has lists and switches names their types.
+ * The parameters by name, ready to compute with: numeric texts become numbers, and lengths that older versions let through
+ * can't make an average grow without end. An indicator that also has lists and switches names their types.
  */
 export function getValueFromIndexObj<Values = Record<string, number>>(obj: WithSettings): Partial<Values> {
   const values = getValueFromIndexObjByString(obj)
   for (const [name, value] of Object.entries(values)) {
     if (typeof value === 'boolean' || typeof value === 'object') continue
-    values[name] = goesBothWays(name) ? Number(value) : Math.max(Number(value), 0)
+    // Some oscillators take a period of 0 for their usual one.
+    const least = name === 'period' ? 0 : leastParameter(name)
+    values[name] = Math.max(least > 0 ? Number(value) || least : Number(value), least)
   }
   return values as Partial<Values>
 }
