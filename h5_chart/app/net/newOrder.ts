@@ -53,7 +53,7 @@ function searchFor({ symbolId, orderType }: NewOrder, { lots, priceTime }: Tap) 
   // A waiting order whose price has come is one at market.
   const kinds = [orderType, orderType % 2]
   const isAlike = (order: OrderRecord) =>
-    String(order.symbolId) === symbolId &&
+    String(order.symbolId) === String(symbolId) &&
     kinds.includes(Number(order.orderType)) &&
     Math.abs(Number(order.ticket) / lots - 1) < 1e-9
   const known = new Set(chart_order_list.filter(isAlike).map(idOf))
