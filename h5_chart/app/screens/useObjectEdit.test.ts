@@ -70,6 +70,7 @@ test('an indicator is computed anew for its parameters alone, goes back on cance
   expect(webChart_IndexOptions[average.type]).toMatchObject({ option: [{ value: 20 }, {}, {}, {}] })
   webchart_history_center.cancel('other')
   expect([average.strandOption.option[0].value, average.periodList[3].select]).toEqual(['10', true])
+  expect([second.settings.option[0].value, second.periodList[3].select], 'in the open screen').toEqual(['10', true])
   expect(useChartStore().syncUserChart).toHaveBeenCalledOnce()
 })
 

@@ -68,6 +68,8 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
   }
   /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
   function readBack(): void {
+    const periodChanges = _h_filterDifferentValue(toRaw(periodList), obj.periodList)?.to
+    if (periodChanges) for (const list of [opening.periodList, periodList]) Object.assign(list, copy(periodChanges))
     const changes = _h_filterDifferentValue(known, settingsNow())?.to
     if (!changes) return
     for (const record of [known, opening.settings]) Object.assign(record, copy(changes))
