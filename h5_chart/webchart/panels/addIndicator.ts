@@ -8,7 +8,7 @@ import { _drawObjArray } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { drawHideType } from '../vocabulary/enumerations'
-import { webChart_IndexOptions, webChart_IndexOptionsDefault } from '../vocabulary/indexOptions'
+import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { createAssistPanel, createYAxisPanel } from './layout'
 import { webChart_SetGraphHidden } from './objectSwitches'
@@ -16,22 +16,6 @@ import { webChart_SetGraphHidden } from './objectSwitches'
 /** A new indicator, not yet on a chart, with the settings last saved for its kind. */
 export function createIndicator(type: number): DrawObj {
   return { ...createNewDrawingObj(type), strandOption: _webchart_obj_copy(webChart_IndexOptions[type], true) }
-}
-
-/**
- * A saved indicator may be older than some of its settings, or have lost them. These get their first values: what was last
- * saved for its kind would change what it shows.
- */
-export function completeSettings({ type, strandOption }: DrawObj): void {
-  const firstSettings = _webchart_obj_copy(webChart_IndexOptionsDefault()[type], true)
-  for (const [name, value] of Object.entries(firstSettings)) {
-    const saved = strandOption[name]
-    if (saved === undefined) strandOption[name] = value
-    // Levels have no names: the trader may have taken some away.
-    else if (Array.isArray(saved) && Array.isArray(value) && name !== 'horizontals') {
-      saved.push(...value.filter((row) => !saved.some((known) => known.name === row.name)))
-    }
-  }
 }
 
 export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSync = false, recode = true): void {

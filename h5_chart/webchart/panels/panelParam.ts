@@ -1,6 +1,6 @@
 /** The record of a panel: its defaults, and the fields that a saved chart leaves out. */
 import type { _PanelParam, LineStyle, XAxis, YAxis } from '../state/records'
-import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
+import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import {
   adjustment,
   drawHideType,
@@ -13,7 +13,9 @@ import {
   webchart_default_offsetX,
   webchart_start_y,
 } from '../vocabulary/enumerations'
+import { defaultFootprint } from '../vocabulary/footprintOptions'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
+import { type Checks, isWithin, readFields } from './storedFields'
 
 /** The fields that the record gets with its elements, when the panel is put on the page. */
 type ElementField = 'canvasWrap' | 'offscreenCanvas'
@@ -163,6 +165,32 @@ export function webChart_initPanelParamConfig(name: string, data: Partial<_Panel
     // What the live feed noted down about the old series.
     _load_one_line_time_s: undefined,
   } as _PanelParam
+}
+
+const periodCode = /^(Tick|S|M|H|D|W|MN)([1-9]\d{0,3})?$/
+
+/** Values beyond these would hide a chart, stop the page or take the chart for a part of another one. */
+const checks: Checks = {
+  period: (stored) => typeof stored === 'string' && periodCode.test(stored),
+  hItemFixed: isWithin(10, 1000),
+  vItemFixed: isWithin(Number.MIN_VALUE, Number.MAX_VALUE),
+  num_per_page: isWithin(50, 5000),
+  k_line_type: isWithin(webChart_KLineType.BARCHART, webChart_KLineType.INSTANTANEOUS),
+  panel_type: (stored) => stored === webChartPanelType.main,
+  belong: (stored) => stored === '',
+  lineWidth: isWithin(0, 50),
+  ATRLength: isWithin(1, 5000),
+  tick: isWithin(1, Number.MAX_VALUE),
+  // A theme whose colours were changed one by one has none.
+  type: (stored) => stored === '' || isWithin(themeType.light, themeType.dark)(stored),
+}
+
+/** What is stored of a main panel, as it can go on a chart. Only the fields that are given; a new panel has all others. */
+export function readPanelFields<Stored extends Partial<_PanelParam>>(name: string, stored: Stored): Stored {
+  const ownTheme = webchart_kLine_theme_options(stored._themeOption?.type ?? 0) ?? webchart_kLine_theme_options(0)
+  const usual = { ...defaults(name), _themeOption: ownTheme, _volume_foot_option: defaultFootprint() }
+  const given = Object.entries(usual).filter(([field]) => field in stored)
+  return { ...readFields(stored, Object.fromEntries(given), checks), ...('name' in stored && { name }) } as Stored
 }
 
 /** What a saved chart leaves out: its place, its scroll and zoom, its locks, and everything that is worked out anew. */

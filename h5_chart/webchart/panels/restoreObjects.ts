@@ -2,18 +2,24 @@
 import { webChartRecordNewOperation } from '../history/changeHook'
 import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
-import { webChart_CalcIndexData } from '../objects/indicatorResults'
+import { drawInMainIndexList, webChart_CalcIndexData } from '../objects/indicatorResults'
 import { settle } from '../objects/passing'
-import { compatiblePeriodListWithSyncDrawing } from '../objects/periodVisibility'
+import {
+  compatiblePeriodListWithSyncDrawing,
+  getPeriodListByCreateDrawObj,
+  visiblePeriod,
+} from '../objects/periodVisibility'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray } from '../state/engine'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
+import { webChart_IndexOptionsDefault } from '../vocabulary/indexOptions'
 import { isDrawType, isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
-import { completeSettings, openPanelsOfIndicator } from './addIndicator'
+import { openPanelsOfIndicator } from './addIndicator'
 import { webchart_show_mainPanel_volumn } from './footVolume'
+import { type Checks, isRecord, isWithin, readFields } from './storedFields'
 
 export function webChart_InitDraw(
   objects: readonly DrawObj[] | null | undefined,
@@ -23,7 +29,7 @@ export function webChart_InitDraw(
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
   webchart_show_mainPanel_volumn(mainPanel)
-  if (!objects?.length) return
+  if (!Array.isArray(objects) || objects.length === 0) return
   // A damaged list may have holes.
   for (const saved of objects.filter(Boolean)) {
     guarded(saved, () => restoreObject(_webchart_obj_copy(saved, true), mainPanel))
@@ -32,17 +38,46 @@ export function webChart_InitDraw(
   if (!noSync) webChartRecordNewOperation()
 }
 
+const checks: Checks = {
+  lineWidth: isWithin(0, 100),
+  fontSize: isWithin(1, 500),
+  symbolId: (stored) => typeof stored === 'string',
+  // Kinds without levels have null.
+  horizontals: (stored) => Array.isArray(stored),
+}
+
+/** What a new object of this kind would have. Settings get their first values: those saved last would change what it shows. */
+function usualFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
+  const { type } = obj
+  const settings = isIndexType(obj) ? { strandOption: webChart_IndexOptionsDefault()[type] } : { strandOption: {} }
+  const options = isDrawType(obj) ? webChart_DrawToolOptionsDefault[type] : undefined
+  const place = drawInMainIndexList.includes(type) ? belong : ''
+  const fields = {
+    name: webChart_CreatePanelNameByPrefix('tool'),
+    belong,
+    // One that was made without a symbol has none.
+    ...('symbolId' in obj && { symbolId: stock?.symbolId }),
+    draw_where: place,
+    // One that knows its panel, but no price axis, gets an axis of its own.
+    y_control: obj.draw_where ? '' : place,
+    points: [],
+    lock: false,
+    allPeriod: true,
+    periodList: Array.isArray(obj.periodList) ? visiblePeriod : getPeriodListByCreateDrawObj(type),
+    ...options,
+    ...settings,
+  }
+  return _webchart_obj_copy(fields, true)
+}
+
 /** Puts one object back. What a sub-panel held finds it again under its old name. */
 export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
   // Whoever paints or hits an object counts on these. An older one never had some, a damaged one may have lost them.
-  obj.points = (obj.points ?? []).filter(Boolean)
-  obj.strandOption ??= {}
-  const options = isDrawType(obj) ? _webchart_obj_copy(webChart_DrawToolOptionsDefault[obj.type], true) : {}
-  for (const [option, value] of Object.entries(options ?? {})) if (obj[option] === undefined) obj[option] = value
+  Object.assign(obj, readFields(obj, usualFields(obj, mainPanel), checks))
+  obj.points = obj.points.filter(isRecord)
   settle(obj)
   compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {
-    if (isIndexType(obj)) completeSettings(obj)
     if (isPlacedAsIndicator(obj)) {
       webChart_CalcIndexData(obj, mainPanel)
       openPanelsOfIndicator(obj, mainPanel)
