@@ -91,6 +91,45 @@ test('a saved chart opens as it was, also right after a change of the chart befo
   await expect.poll(shown).toEqual([euro, 2])
 })
 
+test('each user has charts of their own, and what a guest draws goes along with who signs in next', async () => {
+  const [mira, jonas] = users
+  const sent = new Map<string, Set<string>>()
+  chart.page.on('request', async (request) => {
+    if (!request.url().includes('postUserSyncLine')) return
+    const { uid } = await request.allHeaders()
+    const names = request.postDataJSON().userSyncLineList.map(({ name }: { name: string }) => name)
+    sent.set(uid, new Set([...(sent.get(uid) ?? []), ...names]))
+  })
+  const signIn = ({ uid, token }: (typeof users)[number]) => chart.call('login', JSON.stringify({ uid, token }))
+  const saved = async () => (await chart.savedCharts()).length
+
+  await drawLine(300)
+  // The save still waits.
+  await signIn(jonas)
+  await expect.poll(shown).toEqual([gold, 0])
+  await chart.hasBars()
+  expect(await saved()).toBe(0)
+  await drawLine(250)
+  await drawLine(450)
+  await expect.poll(saved).toBe(1)
+
+  await chart.call('logout')
+  await expect.poll(shown).toEqual([gold, 0])
+  await chart.hasBars()
+  await chart.openSymbol(euro)
+  await chart.hasBars()
+  await drawLine(200)
+  await signIn(mira)
+  await expect.poll(saved).toBe(2)
+  expect(await shown()).toEqual([euro, 1])
+  await chart.openSymbol(gold)
+  await expect.poll(shown).toEqual([gold, 1])
+  await signIn(jonas)
+  await expect.poll(shown).toEqual([gold, 2])
+  expect(await saved()).toBe(1)
+  await expect.poll(() => users.map(({ uid }) => sent.get(uid)?.size)).toEqual([2, 1])
+})
+
 /** The indicators and lines on the chart: where each lies, counted from the top, and whether it shows on this symbol. */
 const layout = () =>
   chart.page.evaluate(() => {

@@ -27,9 +27,14 @@ async function openChart(): Promise<void> {
   await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate((json) => Object(window).openChart(json), stock)
-  const bars = () => page.evaluate(() => Object.values<unknown[]>(Object(window).panelPointsMap)[0]?.length)
-  await vi.waitFor(async () => expect(await bars()).toBeGreaterThan(400), { timeout: 10_000 })
+  await vi.waitFor(async () => expect(await barCount()).toBeGreaterThan(400), { timeout: 10_000 })
 }
+
+const barCount = () =>
+  page.evaluate(() => {
+    const { panelPointsMap, webChartPanelArray } = Object(window)
+    return panelPointsMap[webChartPanelArray[0]?.name]?.length
+  })
 
 const drawings = () =>
   page.evaluate(() =>
@@ -48,6 +53,20 @@ async function draw(tool: number, ...places: { x: number; y: number }[]): Promis
   await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
   for (const place of places) await hand.tap(place)
 }
+
+/** What of a saved chart follows the view and the newest prices. */
+const anyView = Object.fromEntries(
+  [
+    'stock',
+    'vItemFixed',
+    'first_element_idx',
+    'last_element_idx',
+    '_yCurBottomPixel',
+    '_yCurBottomValue',
+    '_yMaxPrice',
+    '_yMinPrice',
+  ].map((field) => [field, expect.anything()]),
+)
 
 test('lines are copied and locked, stay where they are locked, and come back with the chart', async () => {
   await draw(6, { x: 200, y: 250 })
@@ -106,4 +125,38 @@ test('an emoji is put on the chart, and its picture comes back with the chart', 
   await expect.poll(colour).toEqual([237, 31, 36, 255])
   await openChart()
   await expect.poll(colour).toEqual([237, 31, 36, 255])
+})
+
+test('a damaged chart opens with what can be read of it, and is stored whole with the next change alone', async () => {
+  const stored = () => page.evaluate(() => JSON.parse(localStorage.localChartList))
+  await draw(6, { x: 200, y: 250 })
+  await expect.poll(async () => (await stored())[0].drawList.length).toBe((await drawings()).length)
+  const drawn = await drawings()
+  const damage = { name: 'x', panel_type: 1, period: null, hItemFixed: 0.001, _themeOption: null }
+  const list = await stored()
+  const damaged = [
+    { ...list[0], panelInfo: { ...list[0].panelInfo, ...damage }, drawList: [null, ...list[0].drawList] },
+    { ...list[0], name: 'other', updateTime: 1, panelInfo: { stock: null }, drawList: 5 },
+  ]
+  await page.evaluate((charts) => localStorage.setItem('localChartList', JSON.stringify(charts)), damaged)
+  await openChart()
+  expect(await drawings()).toEqual(drawn)
+  await hand.swipe(
+    [
+      { x: 100, y: 600 },
+      { x: 300, y: 600 },
+    ],
+    200,
+    200,
+  )
+  expect(await stored()).toEqual(damaged)
+
+  await draw(6, { x: 200, y: 150 })
+  await expect.poll(async () => (await stored())[0].panelInfo).toEqual({ ...list[0].panelInfo, ...anyView })
+  expect((await stored())[1]).toEqual(damaged[1])
+
+  await page.locator('.full-toolbar .symbol').tap()
+  await page.locator('.sheet .found').getByText('Open', { exact: true }).last().tap()
+  await expect.poll(drawings).toEqual([])
+  await expect.poll(barCount).toBeGreaterThan(400)
 })

@@ -1,8 +1,9 @@
 /** The user's saved charts: where they come from at the start, how one is shown, and what another device changes in them. */
+import { nextTick } from 'vue'
 import {
   type _PanelParam,
-  compatiblePeriodListWithSyncDrawing,
   page as pageHooks,
+  readPanelFields,
   showSavedTheme,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
@@ -10,14 +11,18 @@ import {
   webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
+  webchart_history_center,
 } from '../../webchart/engine'
+import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import { quotesApi } from '../net/quotesApi'
 import type { PushedChart, Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { readableCharts } from '../stores/storedCharts'
-import { isUnsent } from '../stores/unsentCharts'
+import { useReplayStore } from '../stores/replay'
+import { newestFirst, readableCharts } from '../stores/storedCharts'
+import { isUnsent, noteUnsent } from '../stores/unsentCharts'
+import { useVarietyStore } from '../stores/variety'
 import { DeleteKind } from '../tables/chartSettings'
 
 interface ChartChanges {
@@ -25,11 +30,17 @@ interface ChartChanges {
   changeStock(stock: Partial<Stock>, noSync: boolean, withHistory: boolean): void
 }
 
-const newestFirst = (list: SyncRecord[]) => [...list].sort((a, b) => b.updateTime - a.updateTime)
 const isWhole = (record: PushedChart): record is SyncRecord => Boolean(record.panelInfo && record.drawList)
 
+/** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
+function lookOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
+  const { stock, ...look } = readPanelFields(name, { ...webChart_GetPanelSyncInfo(name, panelInfo as _PanelParam) })
+  return typeof stock?.symbolId === 'string' ? { ...look, stock } : look
+}
+
 /** Makes the panel of a saved chart, with all that was on it. */
-export function createSavedPanel({ name, panelInfo, drawList, updateTime, share, shareId }: SyncRecord): _PanelParam {
+export function createSavedPanel(record: SyncRecord): _PanelParam {
+  const { name, drawList, updateTime, share, shareId } = record
   const { panelData, curUtc } = useChartStore()
   Object.assign(panelData, {
     panelName: name,
@@ -38,10 +49,7 @@ export function createSavedPanel({ name, panelInfo, drawList, updateTime, share,
     share: Boolean(share),
     shareId: shareId ?? '',
   })
-  const panel = webChart_CreatePanelParam(name, {
-    ...webChart_GetPanelSyncInfo(name, panelInfo as _PanelParam),
-    cur_utc: curUtc?.value,
-  })
+  const panel = webChart_CreatePanelParam(name, { ...lookOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
   webChart_InitDraw(structuredClone(drawList), name, true)
   return panel
@@ -58,23 +66,25 @@ export function followPanel(panel: _PanelParam): void {
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
   const main = useMainStore()
   const chart = useChartStore()
+  const variety = useVarietyStore()
   const { panelData } = chart
 
   /** Shows on the open chart what another device made of it. */
-  function applyRecord({ name, panelInfo, drawList, share, shareId, updateTime }: SyncRecord): void {
+  function applyRecord(record: SyncRecord): void {
+    const { name, drawList, share, shareId, updateTime } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
     const { period, adjustment, stock, vItemFixed } = panel
+    // A price scale that is set by hand stays, and with it the price step of its cells.
+    Object.assign(panel, lookOf(record), { vItemFixed })
     Object.assign(panelData, {
       share,
       shareId,
       updateTime,
-      adjustment: panelInfo.adjustment,
-      kLineStyle: panelInfo.k_line_type,
+      adjustment: panel.adjustment,
+      kLineStyle: panel.k_line_type,
     })
-    chart.currentPeriod = chart.getPeriodByName(panelInfo.period)
-    // A price scale that is set by hand stays, and with it the price step of its cells.
-    Object.assign(panel, webChart_GetPanelSyncInfo(name, panelInfo as typeof panel), { vItemFixed })
+    chart.currentPeriod = chart.getPeriodByName(panel.period)
     showSavedTheme(panel)
     webChart_DeleteDrawIndex(name, DeleteKind.ALL, true, false, false)
     webChart_InitDraw(structuredClone(drawList), name, true)
@@ -100,12 +110,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       return
     }
     const place = list.findIndex(({ name }) => name === data.name)
-    if (data.sync && isWhole(data)) {
-      if (place < 0) list.push(data)
-      else list[place] = data
-    } else if (place >= 0) {
-      list.splice(place, 1)
-    }
+    // A damaged record doesn't say that the chart is gone.
+    if (data.sync && !isWhole(data)) return
+    if (place >= 0) list.splice(place, 1)
+    if (data.sync && isWhole(data)) list.push(data)
     chart.setPanelList(newestFirst(list))
     if (place >= 0 && data.name === chart.panelName && isWhole(data)) applyRecord(data)
   }
@@ -129,17 +137,21 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     }
     const isLocal = list.length === 0
     if (isLocal) list = [...chart.panelList]
-    for (const { drawList } of list) {
-      for (const obj of drawList?.filter(Boolean) ?? []) compatiblePeriodListWithSyncDrawing(obj)
-    }
     // A chart that was saved while the server was asked, or whose last save never arrived there, is newer than its answer.
     const servedAt = new Map(list.map(({ name, updateTime }) => [name, updateTime]))
     const isNewer = ({ name, updateTime }: SyncRecord) =>
       updateTime >= askedAt || (servedAt.has(name) ? updateTime > Number(servedAt.get(name)) : isUnsent(uid, name))
-    const recent = isLocal ? [] : chart.panelList.filter(isNewer)
+    const recent = isLocal ? [] : chart.panelList.filter(isNewer).map((record) => ({ ...record, sync: true }))
     const others = list.filter(({ name }) => !recent.some((record) => record.name === name))
     chart.setPanelList(newestFirst([...recent, ...others]))
-    if (recent.length > 0) chart.syncUserChart()
+    const served = isLocal ? [] : others.map(({ name }) => name)
+    noteUnsent(uid, served, false)
+    if (recent.length > 0) {
+      for (const record of recent) chart.pushCharts(record)
+      chart.sendCharts(recent).catch(() => {
+        // They go out with the next start.
+      })
+    }
     // The open chart began as this device knew it; another one may have gone on with it since.
     const open = others.find(({ name }) => name === chart.panelName)
     if (open && open.updateTime > (panelData.updateTime ?? 0)) applyRecord(open)
@@ -147,5 +159,36 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (isLocal && isAnswered) chart.syncUserChart({ overwrite: 1 })
   }
 
-  return { updateChart, getSyncChartList }
+  /** Opens the symbol once more, with what the user who has the page now has made of it. */
+  async function openAnew(): Promise<void> {
+    const { panelName } = chart
+    // Nothing of this chart is saved from here on.
+    panelData.needSync = false
+    // An open sheet takes back what it hasn't saved, while its chart is still there.
+    eventBus.emit('closePopup')
+    await nextTick()
+    if (chart.panelName !== panelName) return
+    eventBus.emit('cancelGetKLineData')
+    chart.resetPanelData()
+    webchart_history_center.cleanAll()
+    eventBus.emit('clearIndexData')
+    eventBus.emit('createChart')
+  }
+
+  /**
+   * Another user has the page, or a guest. A chart that its user has changed leaves with the user; what a guest has drawn goes
+   * along. One that nobody has changed gives way to the saved one with which full screen goes on.
+   */
+  async function changeUser(): Promise<void> {
+    const { symbolId } = variety.stock
+    const { chartsOf } = chart
+    const older = chart.openUserCharts()
+    const hasOwn = chart.fullStatus && chart.panelList.some(({ panelInfo }) => panelInfo.stock?.symbolId === symbolId)
+    const mustGo = main.isLogin ? hasOwn && !panelData.needSync : panelData.needSync
+    if (chart.chartsOf !== chartsOf && symbolId && mustGo && !useReplayStore().isReplay) openAnew()
+    await older
+    await getSyncChartList()
+  }
+
+  return { updateChart, getSyncChartList, changeUser }
 }

@@ -122,6 +122,8 @@ export function installNativeHooks(): void {
   }
 
   function endSession(): void {
+    // Behind a replay waits the user's chart.
+    if (main.isLogin) replayController.value?.quitReplay()
     // The user's last change belongs to the user: it goes out before the session ends.
     chart.saveNow()
     main.clearLoginInfo()
@@ -170,6 +172,8 @@ export function installNativeHooks(): void {
     changeAccount(json: string): void {
       const account = recordIn<Account>(json)
       logWithTime('切换账户', withoutTokens(account))
+      // The account may be of the user who signs in next.
+      chart.saveNow()
       bindAccount(account)
     },
 

@@ -1,5 +1,6 @@
 /** Puts a saved chart in the place of the one on show: with its symbol, period, drawings and indicators. */
 import {
+  type ChartStock,
   loadType,
   page as pageHooks,
   webChart_DeletePanel,
@@ -24,11 +25,14 @@ export async function openSavedChart(record: SyncRecord): Promise<void> {
   webchart_history_center.changePanel(name)
   eventBus.emit('clearIndexData')
   if (chart.panelName) webChart_DeletePanel(chart.panelName)
-  followPanel(createSavedPanel(record))
+  const panel = createSavedPanel(record)
+  // A damaged chart may have lost its symbol.
+  panel.stock ??= { ...variety.stock } as ChartStock
+  followPanel(panel)
   pageHooks.webChart_create_boundaryLine?.()
   webChart_ShowLoading(name, true, loadType.first)
 
-  const stock = { ...record.panelInfo.stock } as Partial<Stock>
+  const stock = { ...panel.stock } as Partial<Stock>
   callNative('changeStock', stock)
   variety.updateStock(stock, { isChange: true })
   try {

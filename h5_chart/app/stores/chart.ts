@@ -34,7 +34,7 @@ import { defaultPeriods, PeriodUnit, parsePeriodName, periodMillis, periodUnits 
 import { SocketCmd } from '../tables/sockets'
 import { useMainStore } from './main'
 import { useReplayStore } from './replay'
-import { readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
+import { openCharts, readOlderCharts, storeCharts } from './storedCharts'
 import { noteUnsent } from './unsentCharts'
 
 const maxSavedCharts = 100
@@ -168,8 +168,10 @@ export const useChartStore = defineStore('chart', {
     chartSync: false,
     notSupport: false,
     panelData: freshPanelData(),
+    /** The user whose saved charts these are; a guest is an empty text. */
+    chartsOf: undefined as string | undefined,
     /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
-    panelList: markRaw(readStoredCharts()),
+    panelList: markRaw<SyncRecord[]>([]),
     chartTempList: markRaw<ChartTemplate[]>([]),
     collectDrawList: storedList<number>('collectDrawList', favouriteTools),
     collectIndexList: storedList<number>('collectIndexList', favouriteIndicators),
@@ -210,8 +212,16 @@ export const useChartStore = defineStore('chart', {
       })
     },
 
-    /** Most users have none. The others must have them before full screen opens a symbol with the chart saved for it. */
-    async addOlderCharts(): Promise<void> {
+    /**
+     * Brings the charts of whoever has the page now, the newest at once. Most users have no older ones; the others must have
+     * them before full screen opens a symbol with the chart saved for it.
+     */
+    async openUserCharts(): Promise<void> {
+      const { isLogin, uid } = useMainStore()
+      const user = isLogin ? String(uid) : ''
+      if (this.chartsOf === user) return
+      this.chartsOf = user
+      this.panelList = markRaw(openCharts(user))
       const older = await readOlderCharts()
       const list = toRaw(this.panelList)
       const missing = older.filter(({ name }) => list.every((record) => record.name !== name))
@@ -390,10 +400,20 @@ export const useChartStore = defineStore('chart', {
       if (this.panelList.length === 0 || !main.isLogin || !this.chartSync) return
       const all = toRaw(this.panelList).map((record) => ({ ...record, sync: true }))
       this.panelList = markRaw(all)
-      quotesApi.syncUserChart({ overwrite: 1, userSyncLineList: all }).catch(() => {
-        // Every later save sends its chart again.
+      this.sendCharts(all, 1).catch(() => {
+        // They go out with the next start.
       })
       this.pushCharts(all)
+    },
+
+    /** Gives the id under which a shared chart can be found. */
+    async sendCharts(userSyncLineList: SyncRecord[], overwrite: 0 | 1 = 0): Promise<string> {
+      const { uid } = useMainStore()
+      const names = userSyncLineList.map(({ name }) => name)
+      noteUnsent(uid, names, true)
+      const shareId = await quotesApi.syncUserChart({ overwrite, userSyncLineList })
+      noteUnsent(uid, names, false)
+      return shareId
     },
 
     pushCharts(data: PushedChart | SyncRecord[]): void {
@@ -409,13 +429,14 @@ export const useChartStore = defineStore('chart', {
       panelData.updateTime = record.updateTime
       this.keepRecord(record)
       const { isLogin, uid } = useMainStore()
-      if (!isLogin || !(this.chartSync || panelData.share)) return
+      if (!isLogin) return
+      // Whether the user keeps charts on the server may not be known yet.
+      noteUnsent(uid, [record.name], true)
+      if (!(this.chartSync || panelData.share)) return
       if (record.sync) this.pushCharts(record)
       const isShown = () => panelData.panelName === record.name
-      noteUnsent(uid, record.name, true)
       try {
-        const shareId = await quotesApi.syncUserChart({ overwrite: 0, userSyncLineList: [record] })
-        noteUnsent(uid, record.name, false)
+        const shareId = await this.sendCharts([record])
         if (!shareId) return
         if (isShown()) panelData.shareId = shareId
         this.noteShare(record.name, { shareId })

@@ -1,9 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../records'
-import { readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
+import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
+import { isUnsent } from './unsentCharts'
 
 afterEach(() => {
   localStorage.clear()
+  openCharts('')
   vi.restoreAllMocks()
 })
 
@@ -70,4 +72,32 @@ test('damaged records are left out of the stored charts, so that the others can 
     localStorage.setItem('localChartList', JSON.stringify(stored))
     expect(readStoredCharts()).toEqual(shown)
   }
+})
+
+test('each user has charts of their own, and what nobody owns goes along with the next one who signs in', async () => {
+  const chart = (name: string, source = '') => ({ name, panelInfo: {}, source, updateTime: 1 }) as SyncRecord
+  const full = (name: string) => chart(name, 'x'.repeat(700_000))
+  const open = async (uid: string) => {
+    const near = openCharts(uid)
+    const names = new Set([...near, ...(await readOlderCharts())].map(({ name }) => name))
+    return [...names].sort()
+  }
+  localStorage.setItem('localChartList', JSON.stringify([chart('before')]))
+  expect(await open('1')).toEqual(['before'])
+  await storeCharts([full('a'), full('b'), full('c'), chart('before')])
+
+  expect(await open('')).toEqual([])
+  await storeCharts([full('d'), full('e'), full('f')])
+  expect(await open('2')).toEqual(['d', 'e', 'f'])
+  expect([isUnsent('2', 'd'), isUnsent('2', 'f'), isUnsent('1', 'a')]).toEqual([true, true, false])
+  await storeCharts([full('d'), full('e'), full('f'), chart('a', 'of the same name')])
+
+  // An older version of the page knows of no users.
+  const list = readStoredCharts()
+  localStorage.setItem('localChartList', JSON.stringify([chart('g'), ...list]))
+  expect(await open('1')).toEqual(['a', 'b', 'before', 'c', 'g'])
+  expect(readStoredCharts().find(({ name }) => name === 'a')?.source).toHaveLength(700_000)
+  expect(await open('')).toEqual([])
+  expect(await open('2')).toEqual(['a', 'd', 'e', 'f'])
+  expect(await open('3')).toEqual([])
 })

@@ -16,9 +16,10 @@ function entries(): unknown[] {
 
 export const isUnsent = (uid: unknown, name: string): boolean => entries().includes(entryOf(uid, name))
 
-export function noteUnsent(uid: unknown, name: string, isWaiting: boolean): void {
-  if (isUnsent(uid, name) === isWaiting) return
-  const entry = entryOf(uid, name)
-  const others = entries().filter((known) => known !== entry)
-  writeStorage(key, isWaiting ? [...others, entry] : others)
+export function noteUnsent(uid: unknown, names: readonly string[], isWaiting: boolean): void {
+  const known = entries()
+  const given = names.map((name) => entryOf(uid, name))
+  if (given.every((entry) => known.includes(entry) === isWaiting)) return
+  const others = known.filter((entry) => !given.includes(String(entry)))
+  writeStorage(key, isWaiting ? [...others, ...given] : others)
 }

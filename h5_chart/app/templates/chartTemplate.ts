@@ -12,6 +12,7 @@ import {
   isDrawType,
   isIndexType,
   page as pageHooks,
+  readPanelFields,
   set_webchartBackground_logoColor_textColor,
   webChart_ChangePanelRateLevel,
   webChart_CreatePanelNameByPrefix,
@@ -110,6 +111,6 @@ export function applyTemplate(template: ChartTemplate): void {
   const panel = webChart_GetPanelParamByName(useChartStore().panelName)
   if (!panel) return
   // The price step of a grid cell belongs to the symbol.
-  const { vItemFixed, ...look } = template.panelInfo ?? {}
+  const { vItemFixed, ...look } = readPanelFields(panel.name, { ...template.panelInfo })
   replaceObjects(objectsOf(template, panel), look)
 }

@@ -1,0 +1,107 @@
+/** Saved charts that were damaged on their way: each opens with what can be read of it. */
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import {
+  _drawObjArray,
+  createIndicator,
+  createNewDrawingObj,
+  type DrawObj,
+  isDrawType,
+  loadKinds,
+  readPanelFields,
+  webChart_ToolType as T,
+  webChart_addPoints,
+  webChart_CalcAllIndexData,
+  webChart_GetPanelSyncInfo,
+  webChart_refresh_now,
+  webChart_SetMainPanelXOffset,
+} from '../../webchart/engine'
+import { isMouseInSomeObj } from '../../webchart/objects/hitTest'
+import { webChart_initPanelParamConfig } from '../../webchart/panels/panelParam'
+import { getDrawObjTotalPointNum } from '../../webchart/state/toolFacts'
+import { startChartPage } from '../../webchart/testing/chartPage'
+import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import type { SyncRecord } from '../records'
+import { createSavedPanel } from './savedCharts'
+
+const bars = makeBars(300)
+const look = () => webChart_GetPanelSyncInfo('A', webChart_initPanelParamConfig('A', { stock: { symbolId: 'S' } }))!
+const damages = [null, 'x', Number.NaN, -1, 0, 0.001, 1e9, [], {}, undefined]
+
+beforeAll(async () => {
+  setActivePinia(createPinia())
+  startChartPage()
+  await loadKinds()
+})
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => {
+  clearCharts()
+  vi.restoreAllMocks()
+})
+
+/** Every field of a record is the same, down to those of its records and lists. */
+function allAre(value: unknown, record: object, except: readonly string[] = []): object {
+  const damaged = Object.entries(record).map(([name, given]) => {
+    if (except.includes(name)) return [name, given]
+    return [name, typeof given === 'object' && given !== null ? allAre(value, given) : value]
+  })
+  return Array.isArray(record) ? damaged.map(([, given]) => given) : Object.fromEntries(damaged)
+}
+
+function objectOf(type: number): DrawObj {
+  const points = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, i) => {
+    const { t, h, l } = bars[25 - 4 * i]
+    return { x: 0, y: 0, t, xIdx: 25 - 4 * i, yPrice: i % 2 ? l : h }
+  })
+  const isDrawing = isDrawType({ type })
+  const obj = isDrawing ? { ...createNewDrawingObj(type), points } : createIndicator(type)
+  return { ...structuredClone(obj), symbolId: 'S', belong: 'A' }
+}
+const kinds = [T.HORIZONTAL_LINE, T.FIBONACCI_RETRACEMENT_LEVELS, T.RECTANGLE, T.TEXT, T.FREE_LINE_DRAWING]
+const indicators = [T.INDEX_TREND_MA, T.INDEX_TREND_IKH, T.INDEX_SHOCK_MACD, T.INDEX_EXTEND_ZIGZAG]
+
+test.each(damages)('a chart whose every field is %j shows its bars and drawings', (value) => {
+  const failures = vi.spyOn(console, 'error')
+  const whole = [...kinds, ...indicators].map(objectOf)
+  const drawList = [
+    ...whole.map((obj) => allAre(value, obj, ['type', 'points', 'symbolId', 'belong'])),
+    ...whole.map((obj) => ({ ...obj, strandOption: value, periodList: value })),
+    objectOf(T.HORIZONTAL_LINE),
+  ]
+  for (const panelInfo of [
+    allAre(value, look()),
+    Object.fromEntries(Object.keys(look()).map((name) => [name, value])),
+  ]) {
+    const record = { name: 'A', panelInfo, drawList, updateTime: 1 } as SyncRecord
+    const saved = structuredClone(record)
+    const panel = createSavedPanel(record)
+    panel.stock = { symbolId: 'S' }
+    webChart_addPoints(panel, [...bars], 0)
+    webChart_CalcAllIndexData('A', true)
+    webChart_refresh_now(panel)
+    webChart_SetMainPanelXOffset(panel, panel.xOffset + 100)
+    webChart_refresh_now(panel)
+    const line = _drawObjArray[_drawObjArray.length - 1]
+    expect(isMouseInSomeObj(line, 100, line.points[0].y, panel)).toBe(true)
+    expect(_drawObjArray.filter(({ belong }) => belong === 'A').length).toBeGreaterThan(drawList.length)
+    expect(record, 'what is stored waits for the next change').toEqual(saved)
+    clearCharts()
+  }
+  expect(failures.mock.calls.filter(([failure]) => failure instanceof Error)).toEqual([])
+})
+
+test('one damaged field changes no other, and what is unknown or was never there stays so', () => {
+  const whole = { ...look(), hItemFixed: 50, k_line_type: 3, ofAnotherVersion: { a: null } }
+  expect(readPanelFields('A', whole)).toEqual(whole)
+  expect(readPanelFields('A', { period: 'M5' })).toEqual({ period: 'M5' })
+  const usual = look()
+  for (const field of Object.keys(usual) as (keyof typeof usual)[]) {
+    for (const value of damages) {
+      const { [field]: read, ...others } = readPanelFields('A', { ...whole, [field]: value })
+      const { [field]: _, ...expected } = whole
+      expect(others).toEqual(expected)
+    }
+  }
+})
