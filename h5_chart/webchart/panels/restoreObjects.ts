@@ -46,6 +46,9 @@ const checks: Checks = {
   horizontals: (stored) => Array.isArray(stored),
 }
 
+/** With null, a drawing says that it has no line of its own. */
+const lineFields = ['lineWidth', 'lineColor', 'lineStyle'] as const
+
 /** What a new object of this kind would have. Settings get their first values: those saved last would change what it shows. */
 function usualFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
@@ -65,6 +68,7 @@ function usualFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record
     allPeriod: true,
     periodList: Array.isArray(obj.periodList) ? visiblePeriod : getPeriodListByCreateDrawObj(type),
     ...options,
+    ...Object.fromEntries(lineFields.filter((field) => obj[field] === null).map((field) => [field, null])),
     ...settings,
   }
   return _webchart_obj_copy(fields, true)
