@@ -287,7 +287,8 @@ export const useChartStore = defineStore('chart', {
       const main = useMainStore()
       if (!main.isLogin) return
       const { uid } = main
-      const before = { ...this.setting }
+      const known = () => ({ ...this.setting, indicator: this.collectIndexList, drawTool: this.collectDrawList })
+      const before = known()
       let config: Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
       try {
         config = (await quotesApi.getUseChartConfig()) ?? {}
@@ -296,10 +297,10 @@ export const useChartStore = defineStore('chart', {
       }
       if (main.uid !== uid) return
       // What the user has changed while the server was asked is newer than its answer.
-      const changed = (Object.keys(before) as (keyof ChartSettings)[]).filter(
-        (key) => this.setting[key] !== before[key],
-      )
-      this.modifyChartSetting(omitKeys(config, changed))
+      const now = known()
+      const changed = (Object.keys(now) as (keyof typeof now)[]).filter((key) => now[key] !== before[key])
+      config = omitKeys(config, changed)
+      this.modifyChartSetting(config)
       const sendUp = (list: { indicator: number[] } | { drawTool: number[] }) =>
         quotesApi.postUserChartConfig(list).catch(() => {
           // The favourites stay on this device.
