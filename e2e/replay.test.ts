@@ -270,8 +270,15 @@ test('a replay is saved, and taken up again where it was; what a lost answer cos
   await expect.poll(async () => (await replay()).replayState).toBe(3)
   expect((await replay()).replayUserSetting.reviewId).toBeGreaterThan(reviewId)
   expect((await chart.bars())[0][0]).toBe(saved)
+})
 
-  // Another replay takes its place only after a question.
+test('a stop shows that it waits, and the finished replay opens again with all of its orders, after a question', async () => {
+  const { page } = chart
+  const isBusy = (name: string) => page.getByLabel(name).getAttribute('aria-busy')
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  await page.getByLabel('Start Replay').tap()
+  await page.getByLabel('Pause Replay').waitFor()
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
   await page.getByText('Open Chart').first().tap()
@@ -280,15 +287,36 @@ test('a replay is saved, and taken up again where it was; what a lost answer cos
   expect((await replay()).replayState).toBe(3)
 
   await page.locator('.trading-btn .trade').tap()
-  await page.locator('.sheet .submit').tap()
+  await chart.tapSeen(page.locator('.sheet .submit'))
   await page.locator('.sheet .done').waitFor()
   await chart.emit('closePopup')
   await expect.poll(() => page.locator('.sheet').count()).toBe(0)
-  standin.control.delay({ ms: 1500, path: 'closeOrderBatch', times: 1 })
+  // Half of the order closes now, the rest with the replay.
+  await page.evaluate(async () => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    const orders = $pinia._s.get('order')
+    const [{ orderId, ticketAmount }] = orders.holdList
+    await orders.closeOrder({ orderId, ticketAmount: ticketAmount / 2 })
+  })
+  standin.control.delay({ ms: 1500, path: 'closeOrderBatch' })
   await page.getByLabel('Stop Replay').tap()
   await expect.poll(() => isBusy('Stop Replay')).toBe('true')
   await page.locator('.sheet .row', { hasText: 'Trades' }).waitFor()
   expect(await isBusy('Stop Replay')).toBe('false')
+
+  await chart.emit('closePopup')
+  await expect.poll(() => page.locator('.sheet').count()).toBe(0)
+  await page.locator('.replay-tool').getByLabel('More').tap()
+  await page.getByText('Replay History').tap()
+  await page.getByText('Open Chart').first().tap()
+  const trades = async () => {
+    type Order = Record<'orderType' | 'uniqueCode' | 'digits' | 'checkFlag', unknown>
+    const { userHistoryOrderList: orders } = await chart.store<{ userHistoryOrderList: Order[] }>('order')
+    // As the service gives them.
+    const reopened = orders.filter(({ orderType, checkFlag }) => orderType === 0 && checkFlag)
+    return reopened.map(({ uniqueCode, digits }) => [uniqueCode, digits])
+  }
+  await expect.poll(trades).toEqual(Array(2).fill(['XAU-USD', 2]))
 })
 
 test('a replay tells no price of today, in full screen or outside, whether it knows its own or not', async () => {
@@ -334,7 +362,7 @@ test('within the newest bar of a longer period a replay goes on, and asks for no
   await page.getByLabel('Start Replay').tap()
   await page.getByLabel('Pause Replay').waitFor()
   await page.locator('.trading-btn .trade').tap()
-  await page.locator('.sheet .submit').tap()
+  await chart.tapSeen(page.locator('.sheet .submit'))
   await page.locator('.sheet .done').waitFor()
   await chart.emit('closePopup')
   await page.evaluate(() => {
