@@ -138,6 +138,14 @@ test('the second half of a double tap trades nothing, whatever the first half cl
     await hand.tap(bar)
     await last.waitFor({ state: 'detached' })
   }
+  // Nor does a finger that came down on a sheet which the host has closed since.
+  await chart.emit('createdOrder')
+  await covers[1].last.waitFor()
+  hand.put(bar)
+  await chart.emit('closePopup')
+  await covers[1].last.waitFor({ state: 'detached' })
+  await hand.lift()
+
   await chart.tapSeen(buy)
   await expect.poll(ordersOnChart).toEqual([[0, 0.01, 5]])
   expect(outcomes()).toHaveLength(1)

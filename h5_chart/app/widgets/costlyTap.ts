@@ -51,18 +51,20 @@ class Sight {
     const { left, top, width, height } = this.place
     const { clientWidth, clientHeight } = document.documentElement
     const gaps = width > 0 ? [top, clientWidth - left - width, clientHeight - top - height, left] : [0]
-    this.frame = new IntersectionObserver((news) => this.put(news[news.length - 1].boundingClientRect), {
-      rootMargin: gaps.map((gap) => `${-Math.floor(gap)}px`).join(' '),
-      threshold: [0, 1],
-    })
+    const rootMargin = gaps.map((gap) => `${-Math.floor(gap)}px`).join(' ')
+    const take = (news: readonly IntersectionObserverEntry[]) => {
+      const { boundingClientRect, time } = news[news.length - 1]
+      this.put(boundingClientRect, time)
+    }
+    this.frame = new IntersectionObserver(take, { rootMargin, threshold: [0, 1] })
     this.frame.observe(this.control)
   }
 
-  private put(place: Place): void {
+  private put(place: Place, time: number): void {
     const difference = differenceOf(place, this.place)
     if (difference === 0) return
     // Nobody sees a pixel.
-    if (difference > 2) this.placedAt = performance.now()
+    if (difference > 2) this.placedAt = time
     this.place = place
     this.frameIt()
   }
@@ -72,7 +74,7 @@ class Sight {
     const now = performance.now()
     const isSeen = (since: number) => downAt - since >= unseenTime
     // A finger may be quicker than the frame that shows a new place.
-    this.put(this.control.getBoundingClientRect())
+    this.put(this.control.getBoundingClientRect(), now)
     const { left, top, width, height } = this.place
     const areSeen = spots.map(([x, y], i) => {
       const hit = document.elementFromPoint(left + x * width, top + y * height)
@@ -94,16 +96,20 @@ const look = () => {
   for (const sight of sights.values()) sight.look()
 }
 
+/** ms */
+const longestDelay = 10_000
+
 let isTapping = false
-function comeDown({ timeStamp }: Event): void {
+function comeDown({ timeStamp, target }: Event): void {
   isTapping = true
-  downAt = timeStamp
-  for (const sight of sights.values()) sight.isClear = sight.look()
+  const now = performance.now()
+  // A busy page learns of the finger late. Some web views time events by another clock.
+  downAt = timeStamp <= now && now - timeStamp < longestDelay ? timeStamp : now
+  for (const [control, sight] of sights) sight.isClear = sight.look() && control.contains(target as Node)
 }
 function click(event: Event): void {
   // Keyboards and screen readers tap without a finger.
-  if (isTapping) look()
-  else comeDown(event)
+  if (!isTapping) comeDown(event)
   isTapping = false
 }
 

@@ -11,7 +11,8 @@ let isEntering = false
 function press({ target }: Event): void {
   isEntering = target !== document.activeElement
   // A tap on what is selected may leave it selected.
-  if (!isEntering && holdsFigure(target)) target.setSelectionRange(0, 0)
+  if (!isEntering && holdsFigure(target) && target.selectionStart !== target.selectionEnd)
+    target.setSelectionRange(target.value.length, target.value.length)
 }
 
 document.addEventListener('mousedown', press, true)
