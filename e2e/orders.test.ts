@@ -122,7 +122,7 @@ test('the second half of a double tap trades nothing, whatever the first half cl
       open: () => chart.emit('createdOrder'),
       last: page.locator('.sheet').getByLabel('Close', { exact: true }),
     },
-    { gap: 450, open: () => star.tap(), last: page.getByRole('button', { name: 'Cancel' }) },
+    { gap: 400, open: () => star.tap(), last: page.getByRole('button', { name: 'Cancel' }) },
     {
       gap: 300,
       open: () => chart.askScreen('toReplay'),
@@ -255,11 +255,14 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await page.locator('.order-foot button').last().tap()
   await page.getByRole('button', { name: '1/2' }).tap()
   await page.getByText('0.03 lots left').waitFor()
-  await chart.tapSeen(page.getByRole('button', { name: /^Close price/ }))
+  await page.waitForTimeout(700)
   // The second half of a double tap doesn't answer a question that nobody has read.
-  const confirm = page.getByRole('button', { name: 'Confirm' })
-  await confirm.tap({ force: true })
-  await chart.tapSeen(confirm)
+  await page.getByRole('button', { name: /^Close price/ }).evaluate(async (button: HTMLElement) => {
+    button.click()
+    await new Promise((done) => setTimeout(done, 100))
+    document.querySelector<HTMLElement>('.van-dialog__confirm')?.click()
+  })
+  await chart.tapSeen(page.getByRole('button', { name: 'Confirm' }))
   await expect
     .poll(account)
     .toMatchObject({ userHoldOrderList: [{ ticket: 0.03 }], userHistoryOrderList: [{ ticket: 0.02 }] })
