@@ -108,3 +108,31 @@ test('a weekly bar has all of its volume after midnight, as a fresh load has it'
   const [shown, expected] = [await volume(), marketVolume()]
   expect(shown / expected).toBeCloseTo(1, 3)
 })
+
+test('each period comes back to the place at which it was left', async () => {
+  await openAt(Date.UTC(2026, 2, 18, 19))
+  await chart.page.evaluate(() => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    $pinia.state.value.chart.setting.periodChange = 2
+  })
+  const leftTime = () =>
+    chart.page.evaluate(() => {
+      const { webChart_GetDataAtBothEnds, webChartPanelArray } = Object(window)
+      return webChart_GetDataAtBothEnds(webChartPanelArray[0].name).left.t
+    })
+  const visit = async (period: string) => {
+    await chart.choosePeriod(period)
+    await chart.isLoaded()
+    return leftTime()
+  }
+  await chart.scrollBack(100)
+  await chart.isLoaded()
+  const hours = await leftTime()
+  await visit('M5')
+  await chart.scrollBack(300)
+  await chart.isLoaded()
+  const minutes = await leftTime()
+  const places = []
+  for (const period of ['H1', 'M5', 'H1', 'M5', 'H1']) places.push(await visit(period))
+  expect(places).toEqual([hours, minutes, hours, minutes, hours])
+})

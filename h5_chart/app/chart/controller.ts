@@ -12,6 +12,7 @@ import {
   type DrawObj,
   decimalsIn,
   type FootprintRequest,
+  findBarIndexByTime,
   HISTORY_EVENTS,
   type KLinePoint,
   loadType,
@@ -332,7 +333,11 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     moveCursor(left, { newFinish: false, fLoading: true })
     const fromLeft = getStockData(Direction.newer, (stage, bars) => {
       if (stage === 'front') clearPanel()
-      else placeView(({ width, wItem, y_axis }) => (bars.length - Math.floor(width / wItem)) * wItem + y_axis.width)
+      else {
+        const index = Math.min(findBarIndexByTime(bars, left), bars.length - 1)
+        // Not quite to the edge of its slot, or the bar before it would count as the view's first.
+        placeView((panel) => (index + 0.4) * panel.wItem - plotWidth(panel))
+      }
     })
     unlessFailed(fromLeft)
   }
