@@ -228,4 +228,5 @@ test('an emoji goes where the next touch is, and a picture from the phone into t
     .setInputFiles({ name: 'note.png', mimeType: 'image/png', buffer: picture })
   await done.tap()
   await expect.poll(drawings).toEqual([92, 91])
+  await editBar().waitFor()
 })
