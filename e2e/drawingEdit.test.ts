@@ -132,7 +132,13 @@ test('ten drawings in a row, each where the bar of the last one stands', async (
     if (i === 4) await hand.swipe([grip, { x: grip.x, y: grip.y + 220 }], 100, 50)
     place = (await bar.boundingBox())!
   }
-  expect((await bar.boundingBox())!.y).toBeGreaterThan(300)
+  expect(place.y).toBeGreaterThan(300)
+
+  // Another device has changed the chart: the drawing of this bar is gone.
+  await expect.poll(() => chart.savedCharts()).toHaveLength(1)
+  const [{ record }] = await chart.savedCharts()
+  await chart.emit('updateChart', { ...record, sync: true })
+  await bar.waitFor({ state: 'detached' })
   expect(chart.errors).toEqual([])
   await chart.close()
 })

@@ -11,6 +11,7 @@ import {
   webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
+  webChartUnselectedAll,
   webchart_history_center,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -86,6 +87,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     })
     chart.currentPeriod = chart.getPeriodByName(panel.period)
     showSavedTheme(panel)
+    // The bar of a selected drawing would change one that isn't there any more.
+    webChartUnselectedAll()
     webChart_DeleteDrawIndex(name, DeleteKind.ALL, true, false, false)
     webChart_InitDraw(structuredClone(drawList), name, true)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
