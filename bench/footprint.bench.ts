@@ -1,7 +1,8 @@
-/** Frames of a chart that shows its footprints: a hundred bars of twenty rows, and all that lies left of them. */
+/** Frames of a chart that shows its footprints: a hundred bars of twenty rows or of thousands, and all that lies left of them. */
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { webchart_kLine_volumnFoot as footprint } from '../h5_chart/webchart/index/profiles_footprint'
 import { footprintData } from '../h5_chart/webchart/profiles/footprintData'
+import { foldIntoFootprint } from '../h5_chart/webchart/profiles/footprintTicks'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { engine } from '../h5_chart/webchart/state/engine'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
@@ -9,7 +10,6 @@ import { addPaintedPanel } from '../h5_chart/webchart/testing/paintedPanel'
 import { pointState, webChart_KLineType } from '../h5_chart/webchart/vocabulary/enumerations'
 
 const halfFrame = 1000 / 60 / 2
-const rows = 20
 
 beforeAll(async () => {
   // Figures are measured on it.
@@ -18,15 +18,22 @@ beforeAll(async () => {
 })
 afterEach(clearCharts)
 
+const far = { wItem: 3.4, wItemRect: 1.5 }
+const near = { wItem: 77, wItemRect: 51 }
+
 test.each([
-  { zoom: 'a hundred bars', wItem: 3.4, wItemRect: 1.5 },
-  { zoom: 'bars with figures', wItem: 77, wItemRect: 51 },
-])('footprints of $zoom are painted in half a frame', async ({ zoom, wItem, wItemRect }) => {
-  const bars = makeBars(20_000)
+  { chart: 'a hundred bars', rows: 20, zooms: [far] },
+  { chart: 'bars with figures', rows: 20, zooms: [near] },
+  { chart: 'a hundred bars of 3,000 rows', rows: 3000, zooms: [far] },
+  { chart: 'bars of 3,000 rows while zooming', rows: 3000, zooms: [far, { wItem: 12, wItemRect: 8 }, near] },
+  { chart: 'a hundred bars that fill the chart', rows: 300, zooms: [far], isTall: true },
+])('footprints of $chart are painted in half a frame', async ({ chart, rows, zooms, isTall }) => {
+  const bars = makeBars(5000).map((bar) => (isTall ? { ...bar, h: 200, l: 100 } : bar))
   const k_line_type = webChart_KLineType.VOLUMEFOOT
-  const panel = addPaintedPanel('main', bars, { width: 390, height: 700, k_line_type, wItem, wItemRect })
+  const panel = addPaintedPanel('main', bars, { width: 390, height: 700, k_line_type, ...zooms[0] })
   webChart_RedrawPanel(panel)
-  for (const [i, bar] of (footprintData(panel)?.points ?? []).entries()) {
+  const points = footprintData(panel)?.points ?? []
+  for (const [i, bar] of points.slice(0, rows > 20 ? 500 : bars.length).entries()) {
     const height = (bars[i].h - bars[i].l) / rows
     const volumes = (seed: number) => Array.from({ length: rows }, (_, row) => (seed * (row + 3) * (i + 7)) % 97)
     const [buyVols, sellVols] = [volumes(31), volumes(17)]
@@ -39,15 +46,18 @@ test.each([
   for (let frame = 0; frame < 100; frame++) {
     // The browser carries out what was noted down between two frames, not in them.
     await new Promise(requestAnimationFrame)
+    Object.assign(panel, zooms[Math.floor(frame / 10) % zooms.length])
     const start = performance.now()
+    foldIntoFootprint(points[0], { c: bars[0].c, tickVol: 1 }, bars[1].c, (bars[0].h - bars[0].l) / rows)
     webChart_RedrawPanel(panel)
     times.push(performance.now() - start)
   }
   footprint.destroyed?.(panel)
   const [first] = times
-  const median = times.sort((a, b) => a - b)[50]
+  const [median, slow] = [50, 95].map((rank) => times.sort((a, b) => a - b)[rank])
+  const limit = halfFrame.toFixed(2)
   console.info(
-    `Footprints of ${zoom}: ${median.toFixed(2)} ms (at most ${halfFrame.toFixed(2)}), the first ${first.toFixed(1)}`,
+    `Footprints of ${chart}: ${median.toFixed(2)} ms (at most ${limit}), 95 of 100 within ${slow.toFixed(2)}, the first ${first.toFixed(1)}`,
   )
   expect(median).toBeLessThan(halfFrame)
 })

@@ -1,6 +1,7 @@
 /** Loads buys and sells bar by bar: for the volume delta indicators and for the footprint display. */
 import {
   _draw_top_left_hocl_text,
+  type _PanelParam,
   DecimalAdd,
   type DeltaBar,
   type DeltaRequest,
@@ -13,6 +14,7 @@ import {
   pointState,
   type TimePair,
   webChart_GetMainPanelByPanel,
+  webChart_GetPanelPoints,
   webChart_refresh_now,
 } from '../../webchart/engine'
 import { isCancelled } from '../net/client'
@@ -23,6 +25,8 @@ import { periodOf, platformOf, presentOf, shownChart, symbolOf } from './shownCh
 
 const deltaGroup = 200
 const footprintGroup = 500
+/** An answer with more price rows than this would hold up the page while it is read. */
+const rowsInGroup = 30_000
 
 interface AnsweredTimes {
   readonly t: number
@@ -138,10 +142,17 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
       }
       webChart_refresh_now(panelParam)
     },
-    footprintGroup,
+    groupSize(panelParam, params.high),
   )
   // Nobody will ask for the rest of a batch that was given up.
   settle(timeRanges, pointState.wait)
+}
+
+/** How many bars to ask for at a time: fewer when their rows are fine. */
+function groupSize(panel: _PanelParam, high: number): number {
+  const bars = webChart_GetPanelPoints(panel.name)
+  const rows = bars.reduce((sum, { h, l }) => sum + (h - l) / high + 1, 0) / bars.length
+  return Math.min(Math.max(Math.floor(rowsInGroup / rows) || 1, 1), footprintGroup)
 }
 
 function takeRows(bar: FootprintBar | undefined, answer: Omit<FootprintBar, 'state'>): void {

@@ -13,6 +13,7 @@ import {
   indexDataMap,
   MinuteTimer,
   page,
+  panelPointsMap,
   pointState,
   webChart_ToolType as T,
   volumnDistributionData,
@@ -245,12 +246,12 @@ describe('footprint', () => {
   })
 
   /** A footprint that has just asked for its three oldest bars. */
-  function ask() {
+  function ask(high = 0.5) {
     const points = makeBars(4, noon).map(({ t, te }): FootprintBar => ({ t, te, state: pointState.loading }))
     const timeRanges = points.slice(1).map(({ t, te }): [number, number] => [t, te])
     const drawObj = { name: footprintName(panel) }
     indexDataMap[drawObj.name] = { id: 'a', points }
-    const params = { high: 0.5, startTime: points[3].t, endTime: points[1].te, timeRanges }
+    const params = { high, startTime: points[3].t, endTime: points[1].te, timeRanges }
     return { points, params, answered: loaders.getVolFootPrint({ drawObj, panelParam: panel, params }) }
   }
   const states = (points: readonly FootprintBar[]) => points.map(({ state }) => state)
@@ -284,6 +285,13 @@ describe('footprint', () => {
       [noon - 3 * hour, [0.3]],
     ])
     expect(states(points)).toEqual([pointState.loading, pointState.request, pointState.finish, pointState.finish])
+  })
+
+  test('fine rows come a few bars at a time', async () => {
+    service.getVolFootPrint.mockResolvedValue([row(noon)])
+    const [{ h, l }] = panelPointsMap.main
+    await ask((h - l) / 20_000).answered
+    expect(service.getVolFootPrint).toHaveBeenCalledTimes(3)
   })
 
   test('after a failure its own bars are due, and after another period nobody has asked', async () => {

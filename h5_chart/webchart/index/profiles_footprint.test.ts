@@ -106,6 +106,13 @@ test('another row height and reloaded bars start anew, another look doesn’t; t
   expect(asked[3].timeRanges).toHaveLength(16)
 })
 
+test('rows of so many points are as many points more high where a bar would have too many', () => {
+  panelPointsMap.main = makeBars(200, noon).map((bar) => ({ ...bar, h: 5_150_000, l: 5_000_000 }))
+  display.setGetOption(panel, { lineType: 'Manual', tick: 100 })
+  display.calc(display.getObjBaseInfo(panel))
+  expect(asked[0].high).toBe(30)
+})
+
 test('settings that a saved chart lacks are the usual ones', () => {
   const saved: object = { type: 2, buyBg: '#123456', sellBgs: null }
   panel._volume_foot_option = saved as FootprintOptions

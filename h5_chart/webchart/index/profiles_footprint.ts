@@ -75,10 +75,21 @@ function setGetOption(
 const pointOf = ({ stock, y_axis }: _PanelParam): number =>
   DecimalDiv(1, 10 ** Number(stock?.digits ?? y_axis.precision))
 
+/** A bar with more rows has no use for them, and a phone no room. */
+const mostRows = 5000
+
+/** So many points; where that would make too many rows, the least multiple of them that doesn't. */
+function chosenHeight(points: number, point: number, bars: readonly KLinePoint[]): number {
+  const height = DecimalMul(points, point)
+  const recent = bars.slice(0, 100)
+  const usualRange = recent.reduce((sum, { h, l }) => sum + h - l, 0) / recent.length
+  return DecimalMul(height, Math.max(Math.ceil(usualRange / height / mostRows), 1))
+}
+
 /** The height of a row: a fifth of what the last closed bars moved, or so many points. Nothing with too few bars. */
 function getTickLength(panel: _PanelParam, bars: readonly KLinePoint[], options: FootprintOptions): number | undefined {
   const point = pointOf(panel)
-  if (options.lineType === 'Manual') return DecimalMul(options.tick, point)
+  if (options.lineType === 'Manual') return chosenHeight(options.tick, point, bars)
   const length = Number(options.ATRLength)
   const range = calculateATR(bars.slice(0, length + 2), length).ExtATRBuffer.at(-2)
   // Between two prices nothing can be traded.

@@ -4,7 +4,14 @@ import { pointState } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
 import { footprintCells } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
-import { getConsecutiveNumbers, imbalancesOf, isImbalanced, zoneEnd, zonesReachingOn } from './footprintImbalances'
+import {
+  getConsecutiveNumbers,
+  imbalancesOf,
+  isImbalanced,
+  placeZones,
+  zoneEnd,
+  zonesReachingOn,
+} from './footprintImbalances'
 import { foldIntoFootprint, openedFootprint } from './footprintTicks'
 
 function footprint(priceRange: number[], buyVols: number[], sellVols: number[]): FootprintBar {
@@ -106,7 +113,9 @@ test('sells are held against the buys one row higher, and rows over each other r
 
   const points = bars.map((_, i) => (i === 4 ? bar : footprint([0], [], [])))
   const rowsReaching = (oldestInView: number, low = 5) =>
-    zonesReachingOn(bars, points, oldestInView, { low, high: 30 }, rule).map(({ index, zone }) => [index, zone.row])
+    zonesReachingOn(bars, points, oldestInView, { low, high: 30 }, (each) => imbalancesOf(each, rule)).map(
+      ({ index, zone }) => [index, zone.row],
+    )
   const both = [
     [4, 0],
     [4, 1],
@@ -116,6 +125,32 @@ test('sells are held against the buys one row higher, and rows over each other r
     [[4, 1]],
     [[4, 1]],
     [],
+  ])
+})
+
+test('rows that share a cell add up, around the same value area; who has no time gets what there is', () => {
+  const options = defaultFootprint()
+  const bar = footprint([1, 2, 3, 4, 5, 6], [1, 2, 3, 4, 5], [50, 10, 0, 1, 1])
+  const values = (shared: number, hasTime = true) =>
+    footprintCells(bar, options, shared, hasTime)?.columns.map((column) => column.values)
+  expect(values(2, false)).toBeUndefined()
+  const { area } = footprintCells(bar, options)
+  const cells = [
+    [60, 1, 1],
+    [3, 7, 5],
+  ]
+  expect([values(2), values(4, false)]).toEqual([cells, cells])
+  expect(footprintCells(bar, options, 2, true)?.area).toEqual(area)
+  expect(values(1)).toEqual([bar.sellVols, bar.buyVols])
+
+  const rule = { imbalanceMultiple: 300, imbalanceSize: 2 }
+  expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [3, 4] })
+  const shared = imbalancesOf(bar, rule, 2)
+  expect(shared).toMatchObject({ sells: [0], buys: [2, 4] })
+  expect(shared && placeZones(0, bar, shared).map(({ edges }) => edges)).toEqual([
+    [1, 3],
+    [3, 5],
+    [5, 6],
   ])
 })
 

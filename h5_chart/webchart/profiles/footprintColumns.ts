@@ -44,26 +44,58 @@ interface FootprintColumn {
   readonly colors: readonly string[]
 }
 
-interface FootprintCells {
+export interface FootprintCells {
   readonly columns: readonly FootprintColumn[]
+  /** In rows, not in cells. */
   readonly area: ValueArea | undefined
+  /** So many rows make a cell. */
+  readonly shared: number
+  readonly options: FootprintOptions
 }
 
 /** By the bar's volumes: a list that is replaced when one of them changes. New settings are a new record. */
-const known = new WeakMap<readonly number[], FootprintCells & { readonly options: FootprintOptions }>()
+const known = new WeakMap<readonly number[], FootprintCells>()
 
-/** What the cells of a bar show. A hundred bars have thousands of them in every frame, so they are worked out once. */
-export function footprintCells(bar: FootprintBar, options: FootprintOptions): FootprintCells {
+/**
+ * What the cells of a bar show. A hundred bars have thousands of them in every frame, so they are worked out once. Who has no
+ * time for that now gets what there is.
+ */
+export function footprintCells(bar: FootprintBar, options: FootprintOptions): FootprintCells
+export function footprintCells(
+  bar: FootprintBar,
+  options: FootprintOptions,
+  shared: number,
+  hasTime: boolean,
+): FootprintCells | undefined
+export function footprintCells(bar: FootprintBar, options: FootprintOptions, shared = 1, hasTime = true) {
   const { volumns = [] } = bar
   const found = known.get(volumns)
-  if (found?.options === options) return found
-  const cells = { ...cellsOf(bar, options), options }
+  if (!hasTime || (found?.options === options && found.shared === shared)) return found
+  const area = found?.options === options ? found.area : areaOf(bar, options)
+  const cells = { columns: columnsOf(bar, options, shared), area, shared, options }
   known.set(volumns, cells)
   return cells
 }
 
-function cellsOf(bar: FootprintBar, options: FootprintOptions): FootprintCells {
-  const { buyVols = [], sellVols = [], volumns = [] } = bar
+function areaOf({ buyVols = [], sellVols = [], volumns = [] }: FootprintBar, { type, volumnPoint }: FootprintOptions) {
+  const volume = type === footprintLayout.DELTA ? buyVols.map((buys, row) => buys - sellVols[row]) : volumns
+  return calcPocHandle({ volume }, volumnPoint)
+}
+
+/** The volumes of cells that hold so many rows each. */
+function sharedVolumes(volumes: readonly number[], shared: number): readonly number[] {
+  if (shared === 1) return volumes
+  const sums: number[] = []
+  for (let first = 0; first < volumes.length; first += shared) {
+    let sum = 0
+    for (let row = first; row < first + shared && row < volumes.length; row++) sum += volumes[row]
+    sums.push(sum)
+  }
+  return sums
+}
+
+function columnsOf(bar: FootprintBar, options: FootprintOptions, shared: number): FootprintColumn[] {
+  const volumesOf = (side: 'buyVols' | 'sellVols' | 'volumns') => sharedVolumes(bar[side] ?? [], shared)
   const delta = Math.abs(deltaOf(bar))
   /** The whole quarters that a value makes of the bar's delta choose among the four shades. */
   const shaded = (shades: readonly string[], color: string) => (value: number) =>
@@ -74,13 +106,13 @@ function cellsOf(bar: FootprintBar, options: FootprintOptions): FootprintCells {
     values,
     colors: values.map(colorOf),
   })
-  const areaOf = (volume: readonly number[]) => calcPocHandle({ volume }, options.volumnPoint)
   if (options.type === footprintLayout.TOTAL) {
-    return { columns: [column(volumns, shaded(options.sumBgs, options.sumBg))], area: areaOf(volumns) }
+    return [column(volumesOf('volumns'), shaded(options.sumBgs, options.sumBg))]
   }
+  const [buys, sells] = [volumesOf('buyVols'), volumesOf('sellVols')]
   if (options.type === footprintLayout.DELTA) {
-    const deltas = buyVols.map((volume, row) => volume - sellVols[row])
-    return { columns: [column(deltas, (value) => (value < 0 ? sell(value) : buy(value)))], area: areaOf(deltas) }
+    const deltas = buys.map((volume, row) => volume - sells[row])
+    return [column(deltas, (value) => (value < 0 ? sell(value) : buy(value)))]
   }
-  return { columns: [column(sellVols, sell), column(buyVols, buy)], area: areaOf(volumns) }
+  return [column(sells, sell), column(buys, buy)]
 }

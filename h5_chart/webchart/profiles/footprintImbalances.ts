@@ -35,23 +35,30 @@ export interface Zone {
   readonly isBuy: boolean
 }
 
-interface Imbalances extends ImbalanceRule {
+export interface Imbalances extends ImbalanceRule {
   readonly sells: readonly number[]
   readonly buys: readonly number[]
   readonly zones: readonly Zone[]
+  readonly shared: number
 }
 
 /** By the bar's volumes: a list that is replaced when one of them changes. */
 const known = new WeakMap<readonly number[], Imbalances>()
 
-/** The imbalanced rows of a bar. They are wanted in every frame, so they are found once. */
+/**
+ * The imbalanced rows of a bar. They are wanted in every frame, so they are found once. Where so many rows `shared` a cell, it
+ * counts when one of them does, and its first row stands for all. Who has no time to look gets what there is.
+ */
 export function imbalancesOf(
   { buyVols = [], sellVols = [], volumns }: FootprintBar,
   { imbalanceMultiple, imbalanceSize }: ImbalanceRule,
+  shared = 1,
+  hasTime = true,
 ): Imbalances | undefined {
   if (!volumns?.length) return undefined
   const found = known.get(volumns)
-  if (found?.imbalanceMultiple === imbalanceMultiple && found.imbalanceSize === imbalanceSize) return found
+  const isSame = found?.imbalanceMultiple === imbalanceMultiple && found.imbalanceSize === imbalanceSize
+  if (!hasTime || (isSame && found.shared === shared)) return found
 
   const sells: number[] = []
   const buys: number[] = []
@@ -60,10 +67,12 @@ export function imbalancesOf(
     if (side === 1) sells.push(row)
     if (side === 2) buys.push(row + 1)
   }
+  const cellsOf = (rows: readonly number[]) =>
+    shared === 1 ? rows : [...new Set(rows.map((row) => row - (row % shared)))]
   const zonesOf = (rows: readonly number[], isBuy: boolean): Zone[] =>
-    getConsecutiveNumbers(rows, imbalanceSize).map((row) => ({ row, isBuy }))
+    cellsOf(getConsecutiveNumbers(rows, imbalanceSize)).map((row) => ({ row, isBuy }))
   const zones = [...zonesOf(sells, false), ...zonesOf(buys, true)]
-  const imbalances = { imbalanceMultiple, imbalanceSize, sells, buys, zones }
+  const imbalances = { imbalanceMultiple, imbalanceSize, shared, sells: cellsOf(sells), buys: cellsOf(buys), zones }
   known.set(volumns, imbalances)
   return imbalances
 }
@@ -88,6 +97,18 @@ export interface PlacedZone {
   /** That of its bar. */
   readonly index: number
   readonly zone: Zone
+  /** The prices between which it lies. */
+  readonly edges: readonly [bottom: number, top: number]
+}
+
+/** The zones of a bar. */
+export function placeZones(index: number, { priceRange = [] }: FootprintBar, found: Imbalances): PlacedZone[] {
+  const last = priceRange.length - 1
+  return found.zones.map((zone) => ({
+    index,
+    zone,
+    edges: [priceRange[zone.row], priceRange[Math.min(zone.row + found.shared, last)]],
+  }))
 }
 
 /**
@@ -99,7 +120,7 @@ export function zonesReachingOn(
   points: readonly FootprintBar[],
   oldestInView: number,
   visible: Stretch,
-  rule: ImbalanceRule,
+  find: (bar: FootprintBar) => Imbalances | undefined,
 ): PlacedZone[] {
   const found: PlacedZone[] = []
   /** Where the bars since have traded, without overlaps. */
@@ -111,10 +132,11 @@ export function zonesReachingOn(
     const { l, h } = bars[index]
     // Each row has an edge between the low and the high of its bar.
     if ((recent.low < l && recent.high > h) || isTraded(l, h)) continue
-    const { priceRange: edges = [] } = points[index]
     const isInSight = h >= visible.low && l <= visible.high
-    for (const zone of (isInSight && imbalancesOf(points[index], rule)?.zones) || []) {
-      if (!isTraded(edges[zone.row]) && !isTraded(edges[zone.row + 1])) found.push({ index, zone })
+    const imbalances = isInSight && find(points[index])
+    if (imbalances) {
+      const zones = placeZones(index, points[index], imbalances)
+      found.push(...zones.filter(({ edges }) => !edges.some((price) => isTraded(price))))
     }
     const joined = traded.filter(({ low, high }) => low < h && high > l)
     traded = traded.filter((stretch) => !joined.includes(stretch))

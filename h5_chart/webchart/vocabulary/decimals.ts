@@ -9,7 +9,14 @@ type Operand = number | string | null | undefined
 /** To count on with; several steps in a row are faster and rounded once. */
 export const exactDecimal = (value: Operand): Decimal => new Decimal(value || 0)
 
-export const DecimalAdd = (a: Operand, b: Operand): number => exactDecimal(a).plus(exactDecimal(b)).toNumber()
+/** Numbers with up to eight decimals are whole ones in this unit. */
+const perUnit = 1e8
+const isShort = (value: Operand): value is number =>
+  typeof value === 'number' && Math.abs(value) < 1e7 && Math.round(value * perUnit) / perUnit === value
+
+/** Profiles add hundreds of thousands of volumes at once: short numbers are added exactly without a `Decimal`. */
+export const DecimalAdd = (a: Operand, b: Operand): number =>
+  isShort(a) && isShort(b) ? Math.round((a + b) * perUnit) / perUnit : exactDecimal(a).plus(exactDecimal(b)).toNumber()
 export const DecimalSub = (a: Operand, b: Operand): number => exactDecimal(a).minus(exactDecimal(b)).toNumber()
 
 /** Unlike the others it never fails: what it can't read makes the product 0. */
