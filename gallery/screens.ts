@@ -287,7 +287,7 @@ async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Pr
 
 async function buyInReplay(chart: ChartPage): Promise<void> {
   await openReplayOrders(chart, 'Trade')
-  await chart.page.locator('.sheet .submit').tap()
+  await chart.tapSeen(chart.page.locator('.sheet .submit'))
   await chart.page.locator('.sheet .done').waitFor()
 }
 
