@@ -343,13 +343,15 @@ test('a replay tells no price of today, in full screen or outside, whether it kn
   await page.getByText('Unable to load the specification').waitFor()
   expect(await shown()).toEqual(unknown)
 
-  await chart.call('getHasDialog')
-  await chart.isLoaded()
-  expect((await shown()).some((text) => text?.startsWith('--'))).toBe(false)
-  await chart.askScreen('toReplay')
+  // Another period is another try.
+  await chart.choosePeriod('M15')
+  await page.getByText('Got it').tap()
   await expect.poll(async () => (await replay()).replayState).toBe(1)
   const close = (await chart.bars())[0][4].toFixed(2)
   expect(await shown()).toEqual([close, close, '--', '--', expect.any(String), '--', '--', close])
+  await chart.call('getHasDialog')
+  await chart.isLoaded()
+  expect((await shown()).some((text) => text?.startsWith('--'))).toBe(false)
 })
 
 test('within the newest bar of a longer period a replay goes on, and asks for no volumes of its future', async () => {

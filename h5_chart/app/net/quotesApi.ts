@@ -92,7 +92,7 @@ export const quotesApi = {
       '/quotes/chart/getKlineTime',
       params,
     ),
-  saveReplayInfo: (archive: Params) => client.post<void>('/quotes/chart/saveReplayInfo', archive),
+  saveReplayInfo: (archive: Params) => client.ask<void>('/quotes/chart/saveReplayInfo', archive),
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
   getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList'),
   getReplayInfo: (params: { id: Id }) => client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params),

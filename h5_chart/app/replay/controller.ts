@@ -66,11 +66,15 @@ export function useReplayController(loader: KLineLoader) {
   const player = createPlayer(loader)
   let live: LiveChart | undefined
 
+  function takeStock(stock: Partial<Stock>): void {
+    variety.setReplayStock(withoutToday(stock))
+    replay.kLineTimeRange = []
+  }
+
   /** Which times each period has bars of. Without them no other times can be chosen, so it is tried until they are there. */
   async function loadTimeRanges(failures = 0): Promise<readonly PeriodRange[] | undefined> {
     const { symbolId = '' } = variety.replayStock
     const isWanted = () => replay.isReplay && variety.replayStock.symbolId === symbolId
-    replay.kLineTimeRange = []
     try {
       const { periodList } = await quotesApi.getStockKLineTimeRange({ symbolId })
       if (isWanted()) replay.kLineTimeRange = periodList
@@ -90,7 +94,16 @@ export function useReplayController(loader: KLineLoader) {
       // The store has told the trader.
       return false
     }
+    own.hasTerms = true
     return own === player.training
+  }
+
+  /** Shows the bars anew. A replay can't begin without its terms: where they are missing, they are asked for again. */
+  async function reload(): Promise<void> {
+    const own = player.training
+    const isBeginning = replay.replayState === ReplayState.NOT_START && replay.replayTime !== ''
+    if (isBeginning && !own.hasTerms) await loadTerms()
+    if (own === player.training) await player.reload(!isBeginning || own.hasTerms === true)
   }
 
   const setRange = (startTime: number, endTime = Date.now()) =>
@@ -162,7 +175,7 @@ export function useReplayController(loader: KLineLoader) {
     callNative('switchReplay', { open: true })
     player.changeSpeed(usualSpeed)
     replay.setReplayMode(ReplayMode.DRILL)
-    variety.setReplayStock(withoutToday(variety.stock))
+    takeStock(variety.stock)
     player.reset()
     const panel = createPanel(live.precision)
     webchart_history_center.changePanel(panel.name)
@@ -232,6 +245,8 @@ export function useReplayController(loader: KLineLoader) {
   async function changeStart(startTime: number, endTime: number): Promise<void> {
     player.reset()
     setRange(startTime, endTime)
+    // It may go on to bars that weren't there when the last one began.
+    loadTimeRanges()
     await loadStart()
   }
 
@@ -243,7 +258,8 @@ export function useReplayController(loader: KLineLoader) {
     if (comparePeriodNames(period.name, from) === 0) return false
     const range = rangeOfPeriod(replay.kLineTimeRange, period.name)
     const time = replay.replayTime
-    const hasNoBars = range !== undefined && time !== '' && isOutside(range, period, time)
+    // The newest bar may end later than the replay, where no period has any.
+    const hasNoBars = range && time !== '' && isOutside(range, period, Math.min(time, Number(replay.endTime)))
     try {
       if (hasNoBars) await showHint(HintKind.outside, { ...range, period: period.name, currentPeriod: from })
       else if (time !== '') await showHint(HintKind.warning)
@@ -258,7 +274,7 @@ export function useReplayController(loader: KLineLoader) {
       player.holdPrice(from, period.name)
     }
     chart.currentPeriod = period
-    await player.reload()
+    await reload()
     return true
   }
 
@@ -274,15 +290,13 @@ export function useReplayController(loader: KLineLoader) {
   }
 
   function changeStock(stock: Partial<Stock>): void {
-    variety.setReplayStock(withoutToday(stock))
+    takeStock(stock)
     if (chart.panelName) webChart_PanelChangeStock(chart.panelName, { ...variety.replayStock } as ChartStock)
   }
 
-  async function challenge({ startTime, endTime, ...stock }: Challenge): Promise<void> {
+  function challenge({ startTime, endTime, ...stock }: Challenge): Promise<void> {
     changeStock(stock)
-    const begun = changeStart(startTime - 100, endTime)
-    loadTimeRanges()
-    await begun
+    return changeStart(startTime - 100, endTime)
   }
 
   listenForShareText()
@@ -298,7 +312,7 @@ export function useReplayController(loader: KLineLoader) {
     if (document.hidden) player.pauseReplay()
   })
 
-  const { startReplay, pauseReplay, stopReplay, changeSpeed, quoteAgain, reload: replayReloadData } = player
+  const { startReplay, pauseReplay, stopReplay, changeSpeed, quoteAgain } = player
   return {
     openReplay,
     startReplay,
@@ -307,7 +321,7 @@ export function useReplayController(loader: KLineLoader) {
     changeSpeed,
     replayChangePeriod: changePeriod,
     quoteAgain,
-    replayReloadData,
+    replayReloadData: reload,
     quitReplay,
   }
 }

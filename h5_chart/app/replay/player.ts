@@ -38,6 +38,8 @@ const restartDelay = 300
 export interface Training {
   /** Of the archive that it was saved to, or came from. */
   archiveId?: number | string
+  /** The symbol's terms of its time are known. */
+  hasTerms?: boolean
   /** Its review is being registered. */
   registration?: AbortController
   /** It plays on as soon as it can: its review is being registered, or its bars are being loaded anew. */
@@ -217,8 +219,8 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     return newest
   }
 
-  /** Loads the bars anew, after a change of what they are. A replay that was playing plays on. */
-  async function reload(): Promise<void> {
+  /** Loads the bars anew, after a change of what they are. A replay that was playing plays on, and a new one can begin. */
+  async function reload(mayBegin = true): Promise<void> {
     const own = training
     const time = replay.replayTime || newestBar()?.te || askedTime
     // The beginning that is being looked for will be in the new period.
@@ -233,7 +235,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     if (!newest || own !== training) return
     if (own.resumes) {
       restartTimer = setTimeout(startReplay, restartDelay)
-    } else if (replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
+    } else if (mayBegin && replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
       replay.replayState = ReplayState.READY
     }
   }
