@@ -101,9 +101,12 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
   settle(timeRanges, pointState.request)
 }
 
+/** Who asked last for the rows of a bar. */
+const lastRequests = new WeakMap<FootprintBar, FootprintRequest>()
+
 /**
  * As with the delta, a newer batch leaves the group that is under way to arrive. Answers go into the bars that were asked
- * for: by then the footprint may hold others.
+ * for: by then the footprint may hold others. One that a newer batch has overtaken only fills bars that are still empty.
  */
 export async function getVolFootPrint(request: FootprintRequest, caller: GroupApiCaller): Promise<void> {
   const { drawObj, panelParam, params } = request
@@ -112,11 +115,16 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
   const present = presentOf(panelParam)
   const timeRanges = params.timeRanges.map(([t, te]): TimePair => [t, Math.min(te, present)])
   const asked = new Map(footprintData(panelParam)?.points.map((bar) => [bar.t, bar]))
+  for (const [t] of timeRanges) {
+    const bar = asked.get(t)
+    if (bar) lastRequests.set(bar, request)
+  }
   /** A bar that a tick has changed meanwhile stays due, and one that isn't over. */
   const settle = (pairs: readonly TimePair[], state: PointState) => {
     for (const [t, te] of pairs) {
       const bar = asked.get(t)
-      if (bar?.state === pointState.loading) bar.state = te < bar.te ? pointState.request : state
+      if (bar?.state === pointState.loading && lastRequests.get(bar) === request)
+        bar.state = te < bar.te ? pointState.request : state
     }
   }
 
@@ -133,7 +141,10 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
       try {
         const bars = readAnswer(await chart.ask(() => quotesApi.getVolFootPrint(body, platformOf(panelParam))))
         if (bars.length === 0) throw new Error('The service has no footprint of these bars.')
-        for (const bar of bars) takeRows(asked.get(bar.t * 1000), bar)
+        for (const answer of bars) {
+          const bar = asked.get(answer.t * 1000)
+          if (bar && (lastRequests.get(bar) === request || !bar.priceRange?.length)) takeRows(bar, answer)
+        }
         settle(params.group, pointState.finish)
       } catch (error) {
         if (isCancelled(error)) throw error
@@ -155,8 +166,7 @@ function groupSize(panel: _PanelParam, high: number): number {
   return Math.min(Math.max(Math.floor(rowsInGroup / rows) || 1, 1), footprintGroup)
 }
 
-function takeRows(bar: FootprintBar | undefined, answer: Omit<FootprintBar, 'state'>): void {
-  if (!bar) return
+function takeRows(bar: FootprintBar, answer: Omit<FootprintBar, 'state'>): void {
   const { priceRange, buyVols, sellVols, inV, outV, v } = answer
   const volumns = buyVols?.map((buys, row) => DecimalAdd(buys, sellVols?.[row]))
   Object.assign(bar, { priceRange, buyVols, sellVols, volumns, inV, outV, v })

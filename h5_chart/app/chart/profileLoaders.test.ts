@@ -287,6 +287,20 @@ describe('footprint', () => {
     expect(states(points)).toEqual([pointState.loading, pointState.request, pointState.finish, pointState.finish])
   })
 
+  test('an answer that the next minute’s has overtaken fills what is empty, and replaces nothing newer', async () => {
+    const answerSlowly = answerLater('getVolFootPrint')
+    const { points, params, answered } = ask()
+    const newer = { ...row(points[1].t), buyVols: [7] }
+    service.getVolFootPrint.mockResolvedValue([newer])
+    const drawObj = { name: footprintName(panel) }
+    const timeRanges = params.timeRanges.slice(0, 1)
+    await loaders.getVolFootPrint({ drawObj, panelParam: panel, params: { ...params, timeRanges } })
+    answerSlowly(points.slice(1).map(({ t }) => row(t)))
+    await answered
+    expect(points.slice(1).map(({ buyVols }) => buyVols)).toEqual([[7], [0.1], [0.1]])
+    expect(states(points)).toEqual([0, 1, 1, 1])
+  })
+
   test('fine rows come a few bars at a time', async () => {
     service.getVolFootPrint.mockResolvedValue([row(noon)])
     const [{ h, l }] = panelPointsMap.main

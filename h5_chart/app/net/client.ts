@@ -72,7 +72,13 @@ const longestSilence = 15_000
 export interface Client {
   get<Payload>(path: string, params?: Params, signal?: Signal): Promise<Payload>
   /** A POST whose sender waits for the answer, and like a GET gives up when it is lost. */
-  ask<Payload>(path: string, body: unknown, signal?: Signal, headers?: Record<string, string>): Promise<Payload>
+  ask<Payload>(
+    path: string,
+    body: unknown,
+    signal?: Signal,
+    headers?: Record<string, string>,
+    silence?: number,
+  ): Promise<Payload>
   post<Payload>(path: string, body?: unknown, signal?: Signal): Promise<Payload>
   /** Form-encoded. */
   put<Payload>(path: string, form: Params): Promise<Payload>
@@ -96,7 +102,7 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
     }
   }
 
-  async function ask<Payload>(config: AxiosRequestConfig, signal: Signal): Promise<Payload> {
+  async function ask<Payload>(config: AxiosRequestConfig, signal: Signal, silence = longestSilence): Promise<Payload> {
     const request = new AbortController()
     const cancel = () => request.abort()
     let isLost = false
@@ -106,7 +112,7 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
       timer = setTimeout(() => {
         isLost = true
         cancel()
-      }, longestSilence)
+      }, silence)
     }
     if (signal?.aborted) cancel()
     signal?.addEventListener('abort', cancel)
@@ -123,7 +129,7 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
 
   return {
     get: (url, params, signal) => ask({ method: 'GET', url, params }, signal),
-    ask: (url, data, signal, headers) => ask({ method: 'POST', url, data, headers }, signal),
+    ask: (url, data, signal, headers, silence) => ask({ method: 'POST', url, data, headers }, signal, silence),
     post: (url, data, signal) => send({ method: 'POST', url, data, signal }),
     put: (url, form) =>
       send({ method: 'PUT', url, data: new URLSearchParams(Object.entries(form).map(([k, v]) => [k, String(v)])) }),

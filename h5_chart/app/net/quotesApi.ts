@@ -122,6 +122,7 @@ export const quotesApi = {
       signal,
       headers,
     ),
+  /** The service goes through every trade of the bars, which may take it long. */
   getVolFootPrint: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.ask<Omit<FootprintBar, 'state'>[]>('/quotes/volKLine/volFp', request, signal, headers),
+    client.ask<Omit<FootprintBar, 'state'>[]>('/quotes/volKLine/volFp', request, signal, headers, 60_000),
 }
