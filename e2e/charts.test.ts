@@ -113,6 +113,9 @@ test('each user has charts of their own, and what a guest draws goes along with 
   await drawLine(450)
   await expect.poll(saved).toBe(1)
 
+  // Behind a replay waits the user's chart.
+  await chart.askScreen('toReplay')
+  await expect.poll(() => chart.store('replay')).toMatchObject({ replayState: 1 })
   await chart.call('logout')
   await expect.poll(shown).toEqual([gold, 0])
   await chart.hasBars()

@@ -136,6 +136,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
         if (chart.chartSync) list = readableCharts(answer.userSyncLineList)
       } catch {
         // The charts of this device serve until the server answers.
+        if (main.uid !== uid) return
       }
     }
     const isLocal = list.length === 0

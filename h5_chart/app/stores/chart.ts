@@ -436,13 +436,15 @@ export const useChartStore = defineStore('chart', {
       if (!(this.chartSync || panelData.share)) return
       if (record.sync) this.pushCharts(record)
       const isShown = () => panelData.panelName === record.name
+      // When the answer comes, these may be another user's charts.
+      const isSameUser = () => useMainStore().uid === uid
       try {
         const shareId = await this.sendCharts([record])
-        if (!shareId) return
+        if (!shareId || !isSameUser()) return
         if (isShown()) panelData.shareId = shareId
         this.noteShare(record.name, { shareId })
       } catch {
-        if (!switchShare) return
+        if (!switchShare || !isSameUser()) return
         const share = !record.share
         if (isShown()) panelData.share = share
         this.noteShare(record.name, { share })

@@ -49,10 +49,13 @@ const checks: Checks = {
 /** With null, a drawing says that it has no line of its own. */
 const lineFields = ['lineWidth', 'lineColor', 'lineStyle'] as const
 
+let firstSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
+
 /** What a new object of this kind would have. Settings get their first values: those saved last would change what it shows. */
 function usualFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
-  const settings = isIndexType(obj) ? { strandOption: webChart_IndexOptionsDefault()[type] } : { strandOption: {} }
+  firstSettings ??= webChart_IndexOptionsDefault()
+  const settings = { strandOption: isIndexType(obj) ? firstSettings[type] : {} }
   const options = isDrawType(obj) ? webChart_DrawToolOptionsDefault[type] : undefined
   const place = drawInMainIndexList.includes(type) ? belong : ''
   const fields = {
