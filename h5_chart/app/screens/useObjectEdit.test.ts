@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { getXValueByIdx } from '../../webchart/axes/viewport'
 import {
   _drawObjArray,
   createIndicator,
@@ -18,6 +19,7 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import '../../webchart/index/all'
+import '../../webchart/tools/all'
 import { webChart_sendMsg } from '../../webchart/state/messages'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
@@ -125,4 +127,24 @@ test('a colour that is dragged is shown at once, and once more at the end of the
   for (const colour of dragged) settings.styleList[0].lineColor = colour
   expect([...shown]).toEqual(['#111111'])
   await expect.poll(() => [...shown]).toEqual(['#111111', '#444444'])
+})
+
+test('what a drawing makes of settings that were only tried goes back with them', () => {
+  const panel = webChart_CreatePanelParam('main')
+  panelPointsMap.main = makeBars(60)
+  webChart_RedrawPanel(panel)
+  const places = [40, 20].map((index) => ({ x: getXValueByIdx(index, panel), y: 100, t: panelPointsMap.main[index].t }))
+  const height = () => Number(copy.points[1].yPrice) - Number(copy.points[0].yPrice)
+  const points = places.map((place, i) => ({ ...place, yPrice: 100 + i, xIdx: 40 - 20 * i, ing: 1 }))
+  const copy = Object.assign(createNewDrawingObj(webChart_ToolType.BARS_PATTERN, panel), { points, mode: 1, status: 0 })
+  _drawObjArray.push(copy)
+  webChart_RedrawPanel(panel)
+  const before = height()
+  const { settings, cancel } = edit<{ mode: number; barsInfo: unknown[] }>(copy)
+  Object.assign(settings, { mode: 3, barsInfo: [] })
+  webChart_RedrawPanel(panel)
+  expect(height()).not.toBe(before)
+  cancel()
+  webChart_RedrawPanel(panel)
+  expect(height()).toBe(before)
 })

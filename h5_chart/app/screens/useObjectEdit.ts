@@ -106,6 +106,8 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     },
 
     cancel() {
+      // What a drawing made of its new settings while it was painted goes back with them.
+      Object.assign(known, settingsNow())
       Object.assign(settings, copy(opening.settings))
       Object.assign(periodList, copy(opening.periodList))
     },

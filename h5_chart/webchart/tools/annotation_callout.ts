@@ -15,11 +15,13 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const text = value || hintOf(drawing)
   const style = styleOn(panel, drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  const box = { x: middle.x - width / 2, y: middle.y - height / 2, width, height }
+  const corner = { x: middle.x - width / 2, y: middle.y - height / 2 }
+  const place = drawing.isEditing ? layFieldOver(drawing, panel, corner, { hasBox: true }) : corner
+  const box = { ...place, width, height }
   traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? pointerTo(tip, box) : undefined)
   paintBox(ctx, drawing)
-  if (drawing.isEditing) layFieldOver(drawing, panel, box, true)
-  else canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : placeholderColour(textColor))
+  if (!drawing.isEditing)
+    canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : placeholderColour(textColor))
   if (tip.ing) _draw_single_inflection_point(ctx, drawing, tip.x, tip.y)
   recordHits(drawing, [box])
 }

@@ -1,7 +1,9 @@
 /** The signpost: a text over or under a bar, on a stem from the bar's high or low. */
+
 import { getYaxisValue } from '../axes/priceScale'
 import { getElementByX } from '../axes/viewport'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { inkOn } from '../paint/colours'
 import { plotArea } from '../paint/geometry'
 import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
@@ -50,13 +52,14 @@ const signpost: DrawTool<TextOptions> = {
       { x, y: start },
       { x, y: end },
     ]
-    const { showBg, showBorder, fillColor, lineColor, lineWidth } = drawing
+    const { showBg, showBorder, fillColor, lineWidth } = drawing
+    const lineColor = inkOn(panel._themeOption.backgroundColor, drawing.lineColor ?? '')
     strokeSegments(ctx, { lineColor: showBg && !showBorder ? fillColor : lineColor, lineWidth }, [stem])
     ctx.beginPath()
     ctx.rect(box.x, box.y, box.width, box.height)
-    paintBox(ctx, drawing)
+    paintBox(ctx, { ...drawing, lineColor })
     if (point.ing) _draw_single_inflection_point(ctx, drawing, x, end)
-    if (drawing.isEditing) layFieldOver(drawing, panel, box, true)
+    if (drawing.isEditing) layFieldOver(drawing, panel, box, { hasBox: true, isBound: true })
     else canvasFillText(ctx, box.x, box.y, text, style)
     recordHits(drawing, [stem, box])
   },

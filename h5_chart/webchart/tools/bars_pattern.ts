@@ -27,6 +27,10 @@ export interface CopiedBar {
   readonly xRatio: number
   readonly yTopR: number
   readonly yBottomR: number
+  /** px where it was when the copy was taken, for other readers of stored charts. */
+  x?: number
+  yTop?: number
+  yBottom?: number
 }
 
 interface PatternOptions {
@@ -135,14 +139,21 @@ function turnOver(drawing: Pattern): void {
   Object.assign(drawing, { alreadyMirror: mirror, alreadyOverturn: overturn })
 }
 
-/** The copied bars as strokes, or the line through them. */
-function linesOf({ points: [first, second], mode }: Pattern, shape: readonly CopiedBar[]): HitSegment[] {
+const placesOf = ([first, second]: readonly Point[], shape: readonly CopiedBar[]) => {
   const [width, height] = [second.x - first.x, second.y - first.y]
-  const strokes = shape.map(({ xRatio, yTopR, yBottomR }) => {
-    const [top, bottom] = [first.y + yTopR * height, first.y + yBottomR * height]
+  return shape.map(({ xRatio, yTopR, yBottomR }) => ({
+    x: first.x + xRatio * width,
+    yTop: first.y + yTopR * height,
+    yBottom: first.y + yBottomR * height,
+  }))
+}
+
+/** The copied bars as strokes, or the line through them. */
+function linesOf({ points, mode }: Pattern, shape: readonly CopiedBar[]): HitSegment[] {
+  const strokes = placesOf(points, shape).map(({ x, yTop, yBottom }) =>
     // A bar that closed where it opened still shows.
-    return uprightAt(first.x + xRatio * width, top, Math.abs(bottom - top) < 1 ? top + 1 : bottom)
-  })
+    uprightAt(x, yTop, Math.abs(yBottom - yTop) < 1 ? yTop + 1 : yBottom),
+  )
   const isLine = mode !== Mode.HIGH_LOW && mode !== Mode.OPEN_CLOSE && strokes.length > 1
   return isLine ? legsOf(strokes.map(([top]) => top)) : strokes
 }
@@ -156,6 +167,9 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     } else if (isOnBars(panel)) {
       const shape = drawing.barsInfo?.length ? drawing.barsInfo : takeShape(drawing, panel)
       turnOver(drawing)
+      if (shape[0]?.yTop === undefined) {
+        for (const [i, place] of placesOf(points, shape).entries()) Object.assign(shape[i], place)
+      }
       const lines = linesOf(drawing, shape)
       const pen = crispPen(ctx, 3)
       setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: pen.lineWidth })

@@ -24,9 +24,6 @@ export interface TendencyOptions {
   tendency: LineStyle
 }
 
-/** px around a point of the curved tools in which a finger takes it. */
-export const curveHandleReach = 5
-
 export const levelsOf = ({ lineList }: FibonacciOptions): Level<LevelLine>[] =>
   shownLevels(lineList, 'selected', 'ratio')
 

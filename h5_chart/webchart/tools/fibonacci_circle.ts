@@ -15,14 +15,7 @@ import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import {
-  curveHandleReach,
-  type FibonacciOptions,
-  levelsOf,
-  paintTendency,
-  type TendencyOptions,
-  writeLabel,
-} from './fibonacci'
+import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './fibonacci'
 import { fillCurve, strokeCurve } from './strokes'
 
 interface CircleOptions extends FibonacciOptions, TendencyOptions {
@@ -61,7 +54,7 @@ function isOnCircles(x: number, y: number, drawing: Drawing<CircleOptions>): boo
     (showTendency && isOnShape(x, y, [points[0], points[1]])) ||
     (drawing.assistSelect as HitRect[]).some((label) => isOnShape(x, y, label)) ||
     ellipsesOf(drawing).some((ellipse) => isNearEllipse(x, y, ellipse))
-  return isTaken(x, y, drawing, points, isOnBody, curveHandleReach)
+  return isTaken(x, y, drawing, points, isOnBody)
 }
 
 export const fibonacci_circle: DrawTool<CircleOptions> = {

@@ -5,7 +5,6 @@ import { type Arc, isMouseInArc, isOnShape, isTaken, lineReach } from '../paint/
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { curveHandleReach } from './fibonacci'
 import { strokeCurve } from './strokes'
 
 interface SpiralOptions {
@@ -66,7 +65,7 @@ export const fibonacci_spiral: DrawTool<SpiralOptions> = {
         spiralArcs(points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineReach).isOnLine)
       )
     }
-    return isTaken(x, y, drawing, points, isOnBody, curveHandleReach)
+    return isTaken(x, y, drawing, points, isOnBody)
   },
 }
 

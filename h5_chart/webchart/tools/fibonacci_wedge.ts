@@ -9,7 +9,6 @@ import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
-  curveHandleReach,
   type FibonacciOptions,
   labelWidth,
   levelsOf,
@@ -77,7 +76,7 @@ function isOnWedge(x: number, y: number, drawing: Drawing<WedgeOptions>): boolea
     (drawing.assistSelect as HitRect[]).some((label) => isOnShape(x, y, label)) ||
     (showTendency && ends.some((end) => isOnShape(x, y, [centre, end]))) ||
     arcsOf(drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineReach).isOnLine)
-  return isTaken(x, y, drawing, points, isOnBody, curveHandleReach)
+  return isTaken(x, y, drawing, points, isOnBody)
 }
 
 export const fibonacci_wedge: DrawTool<WedgeOptions> = {

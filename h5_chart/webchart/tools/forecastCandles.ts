@@ -3,33 +3,52 @@
  * candles do. Once made they stay; when a leg moves or turns, each keeps its distance from the line.
  */
 
-export interface ForecastCandle {
-  o: number
-  h: number
-  l: number
-  c: number
+import type { DrawPoint, KLinePoint } from '../state/records'
+
+type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>
+
+/** With the slot in which it was made, and copies of what it was then: other readers of stored charts go on from these. */
+export interface ForecastCandle extends Prices {
+  x: number
+  xIdx: number
+  bo: number
+  bh: number
+  bl: number
+  bc: number
+  bxIdx: number
 }
 
-/** A leg as it is stored with its drawing. One candle stands in each slot but the last. */
-export interface ForecastLeg {
-  kLineArr: ForecastCandle[]
+/** Where a leg lies. */
+export interface LegPlace {
+  /** Its points when it was fitted to them, and the index of the second one in the drawing. */
+  start: DrawPoint
+  end: DrawPoint
+  endIndex: number
   /** Slots from the start to the end, both counted. */
   n: number
   startYprice: number
   endYprice: number
-  /** The size of a candle. */
-  Bh: number
 }
 
-type LegPlace = Pick<ForecastLeg, 'n' | 'startYprice' | 'endYprice'>
+/** A leg as it is stored with its drawing. One candle stands in each slot but the last. */
+export interface ForecastLeg extends LegPlace {
+  kLineArr: ForecastCandle[]
+  /** The size of a candle, and how far one may stray from the line. */
+  Bh: number
+  D: number
+  /** The line: its change in price from slot to slot, and its first price. */
+  a: number
+  b: number
+}
 
-const slopeOf = ({ n, startYprice, endYprice }: LegPlace): number => (n > 1 ? (endYprice - startYprice) / (n - 1) : 0)
+const slopeOf = ({ n, startYprice, endYprice }: Omit<LegPlace, 'start' | 'end' | 'endIndex'>): number =>
+  n > 1 ? (endYprice - startYprice) / (n - 1) : 0
 
 /** Of 100 candles, how many are dojis and how many run against the leg. A flat leg goes up as often as down. */
 const chances = { sloped: { doji: 3, counter: 35 }, flat: { doji: 10, counter: 45 } }
 
 /** A candle beside the line at the price `base`. */
-function makeCandle(base: number, slope: number, size: number, random: () => number): ForecastCandle {
+function makeCandle(base: number, slope: number, size: number, random: () => number): Prices {
   const body = size * (0.236 + 0.528 * random())
   const { doji, counter } = slope === 0 ? chances.flat : chances.sloped
   const lot = 100 * random()
@@ -46,14 +65,22 @@ function makeCandle(base: number, slope: number, size: number, random: () => num
   }
 }
 
+type KnownLeg = Pick<ForecastLeg, 'kLineArr' | 'n' | 'startYprice' | 'endYprice' | 'Bh'>
+
 /** The candles of a leg that now lies at `place`: those that it had, and new ones where it has become longer. */
-export function fitLeg(leg: ForecastLeg, place: LegPlace, random: () => number): ForecastLeg {
+export function fitLeg(leg: KnownLeg, place: LegPlace, random: () => number): ForecastLeg {
   const [before, slope] = [slopeOf(leg), slopeOf(place)]
+  const { start, end, n } = place
+  const slot = (end.x - start.x) / Math.max(n - 1, 1)
   const kLineArr = Array.from({ length: place.n - 1 }, (_, i) => {
     const known = leg.kLineArr[i]
-    if (!known) return makeCandle(place.startYprice + slope * i, slope, leg.Bh, random)
     const rise = place.startYprice - leg.startYprice + (slope - before) * i
-    return { o: known.o + rise, h: known.h + rise, l: known.l + rise, c: known.c + rise }
+    const { o, h, l, c } = known
+      ? { o: known.o + rise, h: known.h + rise, l: known.l + rise, c: known.c + rise }
+      : makeCandle(place.startYprice + slope * i, slope, leg.Bh, random)
+    const x = start.x + i * slot
+    const xIdx = Number(start.xIdx) - i * Math.sign(slot)
+    return { o, h, l, c, x, xIdx, bo: o, bh: h, bl: l, bc: c, bxIdx: xIdx }
   })
-  return { ...place, kLineArr, Bh: leg.Bh }
+  return { ...place, kLineArr, Bh: leg.Bh, D: leg.Bh, a: slope, b: place.startYprice }
 }

@@ -104,7 +104,11 @@ test('made-up candles wander around their leg, and keep their distance from it w
     seed = (seed * 48_271) % 2_147_483_647
     return seed / 2_147_483_647
   }
-  const place = { n: 3001, startYprice: 100, endYprice: 400 }
+  const placeAt = (n: number, startYprice: number, endYprice: number) => {
+    const [start, end] = [0, n - 1].map((slot) => ({ x: 10 * slot, y: 0, xIdx: 5 - slot }))
+    return { start, end, endIndex: 1, n, startYprice, endYprice }
+  }
+  const place = placeAt(3001, 100, 400)
   const empty = { ...place, kLineArr: [], Bh: 2 }
   const leg = fitLeg(empty, place, random)
   const count = (isSuch: (candle: ForecastCandle) => boolean) => leg.kLineArr.filter(isSuch).length / 3000
@@ -124,12 +128,17 @@ test('made-up candles wander around their leg, and keep their distance from it w
   })
   expect(astray).toEqual([])
 
-  const turned = fitLeg(leg, { n: 11, startYprice: 90, endYprice: 80 }, random)
+  const turned = fitLeg(leg, placeAt(11, 90, 80), random)
   expect(turned.kLineArr).toHaveLength(10)
   expect(turned.kLineArr[5].c - 85).toBeCloseTo(leg.kLineArr[5].c - 100.5)
-  const longer = fitLeg(turned, { n: 13, startYprice: 90, endYprice: 78 }, random)
+  const longer = fitLeg(turned, placeAt(13, 90, 78), random)
   expect(longer.kLineArr).toHaveLength(12)
   expect(longer.kLineArr[5].o).toBeCloseTo(turned.kLineArr[5].o)
+  // Other readers of a stored chart find what they go on from, in old and new candles alike.
+  expect(longer).toMatchObject({ a: -1, b: 90, D: 2, endIndex: 1, start: { x: 0 }, end: { x: 120 } })
+  for (const [i, { o, h, l, c, ...rest }] of longer.kLineArr.entries()) {
+    expect(rest).toEqual({ x: 10 * i, xIdx: 5 - i, bo: o, bh: h, bl: l, bc: c, bxIdx: 5 - i })
+  }
 })
 
 afterEach(clearCharts)

@@ -4,7 +4,7 @@
  */
 import { isDrawObjVisible } from '../objects/drawObj'
 import { drawToolModules } from '../objects/kinds'
-import { isNear, isTaken } from '../paint/hit'
+import { isNear, isTaken, keyPointSize } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
@@ -52,9 +52,10 @@ const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 /** In the order in which a finger finds them: the first two size the picture, the others turn it. */
 const handles = { left: 0, right: 1, top: 2, bottom: 3 } as const
 
-/** The middles of the sides of the turned picture. */
+/** Beside the middles of the sides of the turned picture: on a small one they would hide it. */
 function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Drawing<IconOptions>): Point[] {
-  const [dx, dy] = [(size / 2) * Math.cos(toRadians(rotate)), (size / 2) * Math.sin(toRadians(rotate))]
+  const way = (size + keyPointSize) / 2
+  const [dx, dy] = [way * Math.cos(toRadians(rotate)), way * Math.sin(toRadians(rotate))]
   return [
     { x: x - dx, y: y - dy },
     { x: x + dx, y: y + dy },

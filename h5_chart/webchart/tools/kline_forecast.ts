@@ -1,6 +1,7 @@
 /** The candle forecast: a path into the future that the user sketches, with candles around it as if the market had taken it. */
 import { panelScale } from '../axes/panelScale'
 import { getValueByY } from '../axes/priceScale'
+import { getXaxisIdx } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { drawToolModules } from '../objects/kinds'
 import { colorFrom16toRgba, webchart_getColorOpacity } from '../paint/colours'
@@ -8,7 +9,7 @@ import { _check_isMouseOnLine, type HitRect, isOnShape, isTaken, recordHits } fr
 import { setContext } from '../paint/lineStyle'
 import { placedPoints } from '../paint/primitives'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, Drawing, Point } from '../state/records'
+import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './classTool'
 import { type ForecastCandle, type ForecastLeg, fitLeg } from './forecastCandles'
@@ -38,19 +39,25 @@ function sizeOfBars(panel: _PanelParam): number {
 }
 
 const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg => leg?.kLineArr !== undefined
+/** Charts from before legs were stored whole have no line. */
+const isWhole = ({ a, kLineArr }: ForecastLeg): boolean => a !== undefined && kLineArr[0]?.bo !== undefined
 
 /** The legs as the points lie now. Those that haven't moved stay the same. */
-function bringUpToDate(drawing: Forecast, path: readonly Point[], panel: _PanelParam): ForecastLeg[] {
+function bringUpToDate(drawing: Forecast, path: readonly DrawPoint[], panel: _PanelParam): ForecastLeg[] {
   const { period } = webChart_GetMainPanelByPanel(panel) ?? panel
   const known = drawing.period === period ? drawing.kLineStep : undefined
   const priceAt = ({ y }: Point) => Number(getValueByY(y, panel))
-  const legs = legsOf(path).map(([from, to], i) => {
+  const legs = path.slice(1).map((to, i) => {
+    const from = path[i]
     const n = Math.round(Math.abs(to.x - from.x) / panel.wItem) + 1
     const place = { n, startYprice: priceAt(from), endYprice: priceAt(to) }
     const stored = known?.[i]
+    if (hasCandles(stored) && isWhole(stored) && stored.kLineArr.length === n - 1) {
+      if (stored.startYprice === place.startYprice && stored.endYprice === place.endYprice) return stored
+    }
     const leg = hasCandles(stored) ? stored : { ...place, kLineArr: [], Bh: sizeOfBars(panel) }
-    const isInPlace = leg.startYprice === place.startYprice && leg.endYprice === place.endYprice
-    return isInPlace && leg.kLineArr.length === n - 1 ? leg : fitLeg(leg, place, Math.random)
+    const xIdx = getXaxisIdx(from.x, panel).idx
+    return fitLeg(leg, { ...place, start: { ...from, xIdx }, end: { ...to }, endIndex: i + 1 }, Math.random)
   })
   Object.assign(drawing, { kLineStep: legs, period })
   return legs

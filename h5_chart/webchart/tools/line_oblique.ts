@@ -45,11 +45,11 @@ export const tellsInfo = ({ alwaysShowInfo, points }: Drawing<LineOptions>): boo
 
 function paintInfo(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>, panel: _PanelParam, plot: Area): void {
   const [p1, p2] = drawing.points
+  const lines = infoLines(drawing, getInfoByPoints(drawing, panel))
+  if (lines.length > 0) drawInfoBox(ctx, drawing, lines, plot)
   if (drawing.showCenter && p1.ing) {
     _draw_single_inflection_point(ctx, drawing, (p1.x + p2.x) / 2, (p1.y + p2.y) / 2)
   }
-  const lines = infoLines(drawing, getInfoByPoints(drawing, panel))
-  if (lines.length > 0) drawInfoBox(ctx, drawing, lines, plot)
 }
 
 const line: DrawTool<LineOptions> = {

@@ -7,8 +7,13 @@ import { _draw_single_inflection_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../state/records'
+import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { hintOf, isBodyTaken, movePlaced, paintBox, placeOf, type TextOptions } from './textDrawing'
+
+interface NoteOptions extends TextOptions {
+  iconColor?: string
+}
 
 const pin = { width: 28, height: 36 }
 /** With a round hole, when it is filled by the even-odd rule. Its tip is at 0, 0. */
@@ -23,12 +28,17 @@ const pointer = { half: 8, length: 6 }
 /** px that the bubble needs above itself, or it stands below. */
 const headRoom = 50
 
+/** Notes from before pins had a colour of their own show that of their border. */
+const pinColour = ({ iconColor, lineColor }: Drawing<NoteOptions>): string =>
+  (iconColor === primaryColor ? lineColor : iconColor) ?? lineColor ?? ''
+
+/** Tells whether the bubble stands over the pin. */
 function paintBubble(
   ctx: CanvasRenderingContext2D,
-  drawing: Drawing<TextOptions>,
+  drawing: Drawing<NoteOptions>,
   { x, y }: Point,
   panel: _PanelParam,
-): void {
+): boolean {
   const text = drawing.value || hintOf(drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
   const isAbove = y - above > height + headRoom
@@ -48,23 +58,25 @@ function paintBubble(
   paintBox(ctx, drawing)
   Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetX: 0, shadowOffsetY: 0 })
   canvasFillText(ctx, box.x, box.y, text, drawing)
+  return isAbove
 }
 
-const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
+const draw: DrawTool<NoteOptions>['draw'] = (ctx, drawing, panel) => {
   const place = placeOf(drawing, panel)
   const { x, y } = place
   ctx.save()
   ctx.translate(x, y)
-  setContext(ctx, { fillStyle: drawing.lineColor ?? '' })
+  setContext(ctx, { fillStyle: pinColour(drawing) })
   ctx.fill(noteIcon, 'evenodd')
   ctx.restore()
   if (drawing.points[0].ing) {
-    _draw_single_inflection_point(ctx, drawing, x, y)
-    paintBubble(ctx, drawing, place, panel)
+    // The handle stands on the side of the pin that the bubble leaves free.
+    const isAbove = paintBubble(ctx, drawing, place, panel)
+    _draw_single_inflection_point(ctx, drawing, x, isAbove ? y + keyPointSize / 2 : y - pin.height - keyPointSize / 2)
   }
-  // The pin, down to the foot of its handle.
+  // The pin and its handle.
   recordHits(drawing, [
-    { x: x - pin.width / 2, y: y - pin.height, width: pin.width, height: pin.height + keyPointSize / 2 },
+    { x: x - pin.width / 2, y: y - pin.height, width: pin.width, height: pin.height + keyPointSize },
   ])
 }
 

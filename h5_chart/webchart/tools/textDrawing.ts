@@ -35,12 +35,12 @@ export function shownText(drawing: TextOptions): { text: string; colour: string 
   return hasText ? { text: value, colour: textColor } : { text: hintOf(drawing), colour: placeholderColour(textColor) }
 }
 
-/** px beside the widest box. */
-const air = 8
+/** px beside the widest box: a price axis, which grows and shrinks while the chart scrolls. A text keeps its lines then. */
+const besideText = 88
 
 /** A text's style on this chart: on a phone, a long line would never be seen as a whole. */
 export function styleOn(panel: _PanelParam, drawing: Drawing<TextOptions>): TextStyle {
-  const room = plotArea(panel).right - air
+  const room = panel.width - besideText
   return { ...drawing, maxWidth: Math.min(Number(drawing.maxWidth) || room, room) }
 }
 

@@ -4,6 +4,8 @@ import { webchart_history_center } from '../history/log'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
 import '../panels/undoObjects'
+import { plotArea } from '../paint/geometry'
+import type { HitRect } from '../paint/hit'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
@@ -122,6 +124,26 @@ test('near the border the field stays in the plot, and it goes with the chart', 
   webChart_refresh_now(panel)
   expect(field.getBoundingClientRect().right).toBeLessThan(right - 50)
 })
+
+test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT])(
+  'tool %i: what was seen as a whole while it was written stays so, and keeps its lines while the chart scrolls',
+  (type) => {
+    const { drawing, field } = begin(type, 280, 200)
+    field.value = 'A resistance that has held since spring'
+    field.dispatchEvent(new InputEvent('input'))
+    const boxOf = () => drawing.assistSelect.at(-1) as HitRect
+    const plot = plotArea(panel)
+    if (type === T.CALLOUT) expect(boxOf().x + boxOf().width).toBeLessThanOrEqual(plot.right)
+    removeEditText()
+    const { x, y, width, height } = boxOf()
+    // A text's box reaches a little farther for a thumb than it is painted.
+    expect(x + width).toBeLessThanOrEqual(plot.right + 16)
+    expect(y + height).toBeLessThanOrEqual(plot.bottom + 16)
+    panel.y_axis.width += 15
+    webChart_refresh_now(panel)
+    expect(boxOf().height).toBe(height)
+  },
+)
 
 test('a saved chart can set the look of its text and nothing else', () => {
   const { drawing, field } = begin(T.COMMENT)

@@ -13,7 +13,8 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
-import { hintOf, styleOn, type TextOptions } from './textDrawing'
+import { anchorAt } from './anchors'
+import { hintOf, placeOf, styleOn, type TextOptions } from './textDrawing'
 
 const maxLength = 4096
 /** ms after which the tap that opened the field has had all its effects. */
@@ -21,6 +22,8 @@ const tapTime = 30
 
 interface Writing {
   readonly drawing: Drawing<TextOptions>
+  /** Where a text that would leave the plot stands instead, px from its own place. */
+  shift?: Point
   /** Cuts off what reaches beyond the plot. */
   readonly frame: HTMLElement
   readonly field: HTMLTextAreaElement
@@ -68,13 +71,29 @@ function moveCursorToEnd(field: HTMLTextAreaElement): void {
   field.setSelectionRange(field.value.length, field.value.length)
 }
 
+/** What was seen while it was written stays in sight: the text now belongs where the field stood. */
+function keepInSight(drawing: Drawing<TextOptions>, shift: Point): void {
+  const panel = webChart_GetPanelParamByName(drawing.belong)
+  if (!panel || (shift.x === 0 && shift.y === 0)) return
+  if (drawing.fixed) {
+    const { x, y } = placeOf(drawing, panel)
+    drawing.absolutePoints = [{ x: x + shift.x, y: y + shift.y }]
+    return
+  }
+  // The last point carries the text. Sideways it goes from bar to bar, and never less far than the field.
+  const point = drawing.points[drawing.points.length - 1]
+  const toNextBar = (Math.sign(shift.x) * panel.wItem) / 2
+  Object.assign(point, anchorAt({ x: point.x + shift.x + toNextBar, y: point.y + shift.y }, panel))
+}
+
 const repaint = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
 
 /** Does nothing when no text is being written. */
 export function removeEditText(): void {
   if (!writing) return
-  const { drawing, frame } = writing
+  const { drawing, frame, shift } = writing
   writing = undefined
+  if (shift) keepInSight(drawing, shift)
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
@@ -85,12 +104,21 @@ export function removeEditText(): void {
 
 const px = (length: number): string => `${length}px`
 
-/**
- * Lays the field over the box whose corner is given. Some drawings paint their box themselves and need only the letters; the
- * field of all others looks like the box, and stays in the plot as a whole, so that its end can be seen.
- */
-export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, corner: Point, hasBox = false): void {
-  if (writing?.drawing !== drawing) return
+interface FieldPlace {
+  /** The drawing paints its box itself and needs only the letters. */
+  readonly hasBox?: boolean
+  /** The box can't go elsewhere. All others stay in the plot as a whole, so that their end can be seen. */
+  readonly isBound?: boolean
+}
+
+/** Lays the field over the box whose corner is given. Gives the corner where the box stands while it is written. */
+export function layFieldOver(
+  drawing: Drawing<TextOptions>,
+  panel: _PanelParam,
+  corner: Point,
+  { hasBox = false, isBound = false }: FieldPlace = {},
+): Point {
+  if (writing?.drawing !== drawing) return corner
   const { frame, field } = writing
   const { right, bottom } = plotArea(panel)
   Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
@@ -100,15 +128,19 @@ export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, 
   const { textColor = '' } = drawing
   const { fontSize, lineHeight } = lineSizes(drawing)
   const { paddingX, paddingY, css: padding } = getPaddingSize(drawing.paddingSize)
-  const border = !hasBox && drawing.showBorder ? drawing.lineWidth || 1 : 0
+  const frameWidth = drawing.showBorder ? drawing.lineWidth || 1 : 0
+  const border = hasBox ? 0 : frameWidth
   const block = textBlock(drawing.value || hintOf(drawing), styleOn(panel, drawing))
   const width = block.width + 2 * (paddingX + border)
   const height = block.height + 2 * (paddingY + border)
   let [left, top] = [corner.x - border, corner.y - border]
-  if (!hasBox) {
-    left = Math.max(Math.min(left, right - width), 0)
-    top = Math.max(Math.min(top, bottom - height), 0)
+  if (!isBound) {
+    const beyond = 2 * (frameWidth - border)
+    left = Math.max(Math.min(left, right - width - beyond), 0)
+    top = Math.max(Math.min(top, bottom - height - beyond), 0)
   }
+  const place = { x: left + border, y: top + border }
+  writing.shift = { x: place.x - corner.x, y: place.y - corner.y }
   // One property at a time: a saved or shared chart can't set more than its text's own look.
   Object.assign(field.style, {
     left: px(left),
@@ -127,6 +159,7 @@ export function layFieldOver(drawing: Drawing<TextOptions>, panel: _PanelParam, 
     borderRadius: hasBox ? '0' : (drawing.borderRadiusList ?? []).map(px).join(' '),
   })
   field.style.setProperty('--placeHolder', placeholderColour(textColor))
+  return place
 }
 
 /**

@@ -170,3 +170,13 @@ test('nothing of a profile outlives it, or the bars of its chart', () => {
   webChart_refresh_now(panel)
   expect(asked).toHaveLength(3)
 })
+
+test('the first tap shows where the range begins', () => {
+  const paint = vi.spyOn(CanvasRenderingContext2D.prototype, 'arc')
+  webChart_SetCurrentToolType(T.FIXED_RANGE_VOLUME_PROFILE)
+  tapAt(xOf(40), 150)
+  paint.mockClear()
+  webChart_refresh_now(panel)
+  expect(paint.mock.calls.map(([x]) => Math.round(x))).toContain(Math.round(xOf(40)))
+  paint.mockRestore()
+})

@@ -184,9 +184,10 @@ const tool: DrawTool<ProfileOptions> = {
   draw(ctx, drawing, panel) {
     recordHits(drawing, [])
     const main = webChart_GetMainPanelByPanel(panel)
-    if (!main || !judgmentIsDraw(drawing, main)) return
-    if (leavesForMainPanel(drawing, panel)) return
+    // Points that are still being placed have no time yet.
     const isNew = drawing.status === webChart_DrawObjStatus.new_one
+    if (!main || !(isNew || judgmentIsDraw(drawing, main))) return
+    if (leavesForMainPanel(drawing, panel)) return
     const isHeld = drawing.status === webChart_DrawObjStatus.edit_ing
     const entry = isNew || isHeld ? rangeProfileOf(drawing) : bringUpToDate(drawing, panel)
     const sheet = new ProfileSheet(panel)
