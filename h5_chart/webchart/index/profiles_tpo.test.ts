@@ -14,6 +14,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { marketProfileOf } from '../state/volumeProfiles'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
+import { webChartSetTradingSession, webchartSetOriginTradingHourByTL } from '../time/sessions'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -86,6 +87,27 @@ test('a new day gets a range of its own, and the one before is asked for to its 
   const starts = ask.mock.calls.flatMap(([, { timeRange }]) => timeRange.map(([t]) => t))
   expect(starts).toEqual([day.t, day.te])
   expect(marketProfileOf(obj)?.tRdata[0]).toMatchObject({ t: day.te, tpoDatas: expect.anything() })
+})
+
+test('a week that opens on Sunday evening has that evening in the range of its Monday', async () => {
+  // Gold trades from 18:00 to 17:00 in New York, where summer time began on Sunday, the 10th.
+  const trade = [[], ...Array(5).fill([{ open: 1800, close: 2400 }, { open: 0, close: 1700 }]), []] // biome-ignore format: one line
+  webChartSetTradingSession('A', trade, [], -5, 'America/New_York', true)
+  webchartSetOriginTradingHourByTL({ panelName: 'A', diff: true, trade })
+  const at = (day: number, hour: number) => Date.UTC(2024, 2, day, hour)
+  const newestRanges = () =>
+    marketProfileOf(obj)
+      ?.tRdata.slice(0, 3)
+      .map(({ t, te }) => [t, te])
+  panelPointsMap.A = makeBars(24 * 60, at(10, 22))
+  add({ periodLength: 1 })
+  const monday = [at(10, 22), at(12, 4)]
+  const friday = [at(8, 5), at(9, 5)]
+  expect(newestRanges()).toEqual([monday, friday, [at(7, 5), at(8, 5)]])
+  // All others begin at midnight, also while their own evening trades.
+  panelPointsMap.A = makeBars(24 * 60, at(12, 23))
+  index_profiles_tpo.calc?.(obj, 0, 390)
+  expect(newestRanges()).toEqual([[at(12, 4), at(13, 4)], monday, friday])
 })
 
 test('a replay asks for nothing after its newest bar, and for each further bar at once', async () => {

@@ -6,9 +6,9 @@ import { panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { type MarketProfile, marketProfileOf, type TpoRangeData, volumnDistributionData } from '../state/volumeProfiles'
 import { yearCode } from '../time/calendar'
-import { DAY, MINUTE } from '../time/lengths'
+import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { parseTimeString, periodTypeList } from '../time/periodCodes'
-import { getLongXstandTradingTime5FutureWithVelmarsh } from '../time/tradingRanges'
+import { getLongXstandTradingTime5FutureWithVelmarsh, type TimeRange } from '../time/tradingRanges'
 import { extremesOf } from './barSpans'
 import { getStartOf } from './calendarStarts'
 
@@ -79,6 +79,19 @@ export function refusalOf(settings: MarketSettings, panel: Chart, bars: readonly
   return rows >= tooMany || columns >= tooMany ? 'chart.TPOCalcFailed' : undefined
 }
 
+/**
+ * The ranges over some bars, oldest first. They begin at midnight; but where a week opens on the evening before its first
+ * trading day, that evening would be in none.
+ */
+function rangesOver(bars: readonly KLinePoint[], panel: _PanelParam, code: string): TimeRange[] {
+  const evening = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
+  const firstYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
+  const ranges = getLongXstandTradingTime5FutureWithVelmarsh(firstYear, bars[0].te + evening, panel, code)
+  return ranges
+    .map(([t, te], i): TimeRange => [i > 0 && ranges[i - 1][1] <= t - evening ? t - evening : t, te])
+    .filter(([t]) => t < bars[0].te)
+}
+
 /** Cuts the history into ranges, newest first. What was answered for other settings is forgotten. */
 export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _PanelParam): void {
   const bars = panelPointsMap[panel.name]
@@ -88,9 +101,7 @@ export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _Pan
   const known = before?.key === key ? before : undefined
   if (!known) dropMarketProfile(obj)
   const answered = new Map(known?.tRdata.map((range) => [`${range.t}-${range.te}`, range]))
-  const firstYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
-  const code = `${periodTypeList[period]}${periodLength}`
-  const tRdata = getLongXstandTradingTime5FutureWithVelmarsh(firstYear, bars[0].te, panel, code)
+  const tRdata = rangesOver(bars, panel, `${periodTypeList[period]}${periodLength}`)
     .map(([t, te]): TpoRangeData => answered.get(`${t}-${te}`) ?? { t, te })
     .reverse()
   const TPOPricePoint = rowPoints(settings, panel, bars)
