@@ -33,6 +33,12 @@ test.each([
 })
 
 test('figures keep to their limits, and an emptied level is zero', () => {
-  expect(['1234567890', '-1234567890', '12.', '-'].map(cleanParameter)).toEqual(['999999999', '-999999999', '12.', '-'])
+  expect(['1234567890', '-1234567890', '12.', '-'].map((text) => cleanParameter('shift', text))).toEqual([
+    '999999999',
+    '-999999999',
+    '12.',
+    '-',
+  ])
+  expect(cleanParameter('period', '-5')).toBe('5')
   expect(['', '-', '7'].map((text) => settleLevel(text, 2))).toEqual(['0.00', '0.00', '7'])
 })

@@ -4,9 +4,11 @@ import { leastParameter } from '../../webchart/engine'
 
 const limit = 999_999_999
 
-/** At each keystroke. */
-export const cleanParameter = (text: string): string =>
-  Math.abs(Number(text)) > limit ? String(Math.sign(Number(text)) * limit) : text
+/** At each keystroke. Only what may be negative takes a minus. */
+export function cleanParameter(name: string, typed: string): string {
+  const text = leastParameter(name) < 0 ? typed : typed.replace(/-/g, '')
+  return Math.abs(Number(text)) > limit ? String(Math.sign(Number(text)) * limit) : text
+}
 
 /** When the field is left: what is no value gives way to the one that the sheet opened with. */
 export function settleParameter(name: string, text: string, opening: string): string {

@@ -1,9 +1,9 @@
 /**
- * Who enters a number mostly wants another one: a field with a keypad of digits selects what it holds, and a second tap sets
- * the caret. This holds for every such field of the page.
+ * Who enters a number mostly wants another one: a field for figures selects what it holds, and a second tap sets the caret.
+ * This holds for every such field of the page.
  */
 const holdsFigure = (target: EventTarget | null): target is HTMLInputElement =>
-  target instanceof HTMLInputElement && /^(decimal|numeric)$/.test(target.inputMode)
+  target instanceof HTMLInputElement && target.classList.contains('num')
 // Some phones ignore `select()`.
 const selectAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length)
 
