@@ -43,7 +43,7 @@ import {
   webchart_kLineJump_flash,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { formatDate } from '../format/dates'
+import { dateText } from '../format/inOrder'
 import { callNative } from '../host/bridge'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
@@ -303,7 +303,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
         })
         flash()
         const earliest = bars[bars.length - 1].t
-        if (time < earliest) showToast(t('chart.earliestJump', { x: formatDate(earliest, 2, chart.curUtc?.value) }))
+        if (time < earliest) showToast(t('chart.earliestJump', { x: dateText(earliest, 2, chart.curUtc?.value) }))
       })
       unlessFailed(afterTime)
     })

@@ -1,5 +1,6 @@
 /** The events behind a marker on the chart: what is asked for, and what each kind says in its row. */
-import { deviceOffset, formatDate } from '../format/dates'
+import { deviceOffset } from '../format/dates'
+import { amountInOrder, dateText } from '../format/inOrder'
 import { formatBigNumber, formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
 
@@ -95,10 +96,10 @@ const timeFields = ['releasedDate', 'exDividendDate', 'executionTime', 'time', '
 /** Calendar and news in the chart's zone; what has a date alone, in that of its exchange. */
 export function eventTime(item: EventItem, type: number, chartOffset = deviceOffset()): string {
   const time = item[timeFields[type]]
-  if (type === CALENDAR || type === NEWS) return formatDate(time, 1, chartOffset)
+  if (type === CALENDAR || type === NEWS) return dateText(time, 1, chartOffset)
   const { timezone = 0 } = item
   const hours = String(Math.abs(timezone)).padStart(2, '0')
-  return `${formatDate(time, 3, timezone)} (UTC${timezone < 0 ? '-' : '+'}${hours}:00)`
+  return `${dateText(time, 3, timezone)} (UTC${timezone < 0 ? '-' : '+'}${hours}:00)`
 }
 
 /** 1 to 3; holidays and news have none. */
@@ -128,7 +129,7 @@ export function calendarFigures({
   unit,
 }: NonNullable<EventItem['calendarDataModel']>) {
   const text = (value: Figure | undefined) =>
-    isNothing(value) ? '--' : formatBigNumber(value, unit === '%' ? '%' : '')
+    isNothing(value) ? '--' : amountInOrder(formatBigNumber(value, unit === '%' ? '%' : ''))
   const isRevised = !isNothing(revised)
   const hasBoth = !isNothing(actual) && !isNothing(consensus)
   const figures: LabelledFigure[] = [
@@ -146,7 +147,7 @@ export function calendarFigures({
 function amount(value: Figure | undefined, currency = '', isSigned = false): string {
   if (isNothing(value)) return '--'
   const sign = isSigned && Number(value) >= 0 ? '+' : ''
-  return `${sign}${formatBigNumber(formatFixed(value, 2), '', 2).trim()} ${currency}`.trim()
+  return amountInOrder(`${sign}${formatBigNumber(formatFixed(value, 2), '', 2).trim()} ${currency}`.trim())
 }
 
 /** What a company earned, and how that compares with what was expected. */
@@ -165,7 +166,7 @@ export function reportFigures({ currency, timezone, incomeList = [] }: EventItem
         ]),
   ]
   return incomeList.map((income) => ({
-    title: `${t('chart.reportPublish')} (${formatDate(income.period, 21, timezone)})`,
+    title: `${t('chart.reportPublish')} (${dateText(income.period, 21, timezone)})`,
     blocks: [
       compared(t('chart.operatingIncome'), income.operatingRevenue, income.predictionRate, income.firstPredictionRate),
       compared(t('chart.earningsPerShare'), income.eps, income.consensus, income.secondPredictionRate),

@@ -1,7 +1,7 @@
 /** Lays out the picture that a trader passes on: the brand, who took it and when, and the framed chart. */
 import { env, pageSettings } from '../../env'
 import { _draw_round_rect } from '../../webchart/engine'
-import { formatDate } from '../format/dates'
+import { dateText } from '../format/inOrder'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 
@@ -88,7 +88,7 @@ export async function sharePicture(chart: HTMLCanvasElement): Promise<HTMLCanvas
       ctx.restore()
     }
     write(userInfo.nickname ?? '', 60, 114, 14, colour.name)
-    write(formatDate(Date.now(), 19, useChartStore().curUtc?.value), 60, 132, 12, colour.note)
+    write(dateText(Date.now(), 19, useChartStore().curUtc?.value), 60, 132, 12, colour.note)
   }
 
   _draw_round_rect(ctx, { x: margin, y: top, w: chartWidth, h: chartHeight, r: 8 }, { stroke: colour.frame })
