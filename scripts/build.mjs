@@ -11,7 +11,8 @@ const page = join(root, 'dist/h5_chart')
 const flat = join(root, 'dist/h5_chart_flat')
 
 installPackages()
-tool('vite', ['build'])
+// Without the names of a thousand pictures.
+tool('vite', ['build', '--logLevel', 'warn'])
 await flatten(page, flat)
 if (existsSync(join(root, 'news/build.mjs'))) tool('tsx', ['news/build.mjs'])
 

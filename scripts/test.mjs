@@ -2,14 +2,17 @@
 import { installChromium, installPackages, run, tool } from './setup.mjs'
 
 const quick = process.argv.includes('--quick')
+/** A dot for each test that passes; one that fails tells everything. */
+const runTests = (...projects) =>
+  tool('vitest', ['run', '--reporter=dot', '--silent=passed-only', ...projects.flatMap((name) => ['--project', name])])
 
 installPackages()
 installChromium()
 tool('@biomejs/biome', ['check', '--error-on-warnings'])
 tool('vue-tsc', ['--noEmit'])
 tool('dependency-cruiser:depcruise', ['h5_chart', 'news', 'standin', '--output-type', 'err'])
-tool('vitest', ['run', '--project', 'node', '--project', 'browser'])
+runTests('node', 'browser')
 if (!quick) {
   run(process.execPath, ['scripts/build.mjs'])
-  tool('vitest', ['run', '--project', 'e2e'])
+  runTests('e2e')
 }

@@ -1,6 +1,5 @@
 /** Where a replay can begin, and how far it and its newest bar have come. Pure; all times in ms. */
-import { DateTime } from 'luxon'
-import type { KLinePoint } from '../../webchart/engine'
+import { addPeriods, getPeriodDate, type KLinePoint } from '../../webchart/engine'
 import { comparePeriodNames, type Period, PeriodUnit } from '../tables/periods'
 
 /** The first and the last bar that the server has in a period. */
@@ -42,7 +41,7 @@ export function randomStart(range: PeriodRange | undefined, now: number, chance 
 }
 
 /** So many calendar months before a time. */
-const monthsBefore = (time: number, months: number): number => DateTime.fromMillis(time).minus({ months }).toMillis()
+const monthsBefore = (time: number, months: number): number => addPeriods(time, -months, getPeriodDate('MN1'))
 
 /** Where a replay of the last months begins; without `months` it begins anywhere. The server must have bars there. */
 export function quickStart(range: PeriodRange | undefined, now: number, months?: number): number {
