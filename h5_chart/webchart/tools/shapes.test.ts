@@ -247,10 +247,10 @@ test.each([
 
 test('an icon is sized and turned by its handles, and stays large enough to be taken again', () => {
   const icon = add(T.ICON, [at(150, 100)], { draw_icon_key: 'icons_data_and_chart_shan', draw_icon_size: 60 })
-  drag(icon, at(180, 100), 10, 0)
-  drag(icon, at(150, 65), 90, 0)
+  drag(icon, at(192, 100), 10, 0)
+  drag(icon, at(150, 53), 90, 0)
   expect([icon.draw_icon_size, icon.rotate]).toEqual([70, 90])
-  drag(icon, at(150, 135), -100, 0)
+  drag(icon, at(150, 147), -100, 0)
   expect(icon.draw_icon_size).toBe(16)
 })
 
