@@ -11,12 +11,15 @@ import type { useMainStore } from './stores/main'
 export const defaultRiseColor = '#00a480'
 export const defaultFallColor = '#e63c51'
 
+/** By these the browser chooses the shapes of characters, and where a line may end. */
+const languageTags: Readonly<Record<string, string>> = { cn: 'zh-CN', tw: 'zh-TW', jp: 'ja' }
+
 /** The colour when it is one, else the default: a host's typing error must not take the chart's colours away. */
 const validColor = (text: string, fallback: string) => (parseColorString(text).hex ? text : fallback)
 
 export function applyTheme(main: ReturnType<typeof useMainStore>): void {
   const { documentElement: root } = document
-  root.lang = main.lang
+  root.lang = languageTags[main.lang] ?? main.lang
   root.dir = main.isRtl ? 'rtl' : 'ltr'
   root.classList.toggle('rtl', main.isRtl)
   root.classList.toggle('ltr', !main.isRtl)
