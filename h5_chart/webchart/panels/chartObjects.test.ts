@@ -194,3 +194,15 @@ test('the eraser takes the oldest drawing under it, as its tool says, and asks f
   await vi.waitFor(() => expect(messages).toHaveBeenCalledWith(webChart_msgType.TOOL_DRAW_CUD, {}))
   webchart_history_center.cleanAll()
 })
+
+test('the eraser takes the price axis of an indicator along', () => {
+  indexModules.register([T.INDEX_SHOCK_RSI], { draw: () => {}, isMouseIn: () => true })
+  const { width } = main.y_axis
+  const rsi = Object.assign(createIndicator(T.INDEX_SHOCK_RSI), { draw_where: 'A' })
+  webChart_NewIndexType(rsi, main, true, false)
+  indexDataMap[rsi.name] = { begin: 0, end: 200 }
+  expect(main.y_axis.width).toBe(2 * width)
+  webChart_DeleteEraserInDrawObj(main.x + 10, main.y + 10, main)
+  expect([_drawObjArray, main.child, main.y_axis.width]).toEqual([[], [], width])
+  webchart_history_center.cleanAll()
+})

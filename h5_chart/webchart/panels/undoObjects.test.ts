@@ -1,10 +1,11 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy, createNewDrawingObj } from '../objects/drawObj'
 import { selectObject } from '../objects/selection'
 import { _drawObjArray, panelPointsMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
+import { webchart_kLine_theme_options } from '../state/themes'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_DrawObjStatus, webChart_KLineType } from '../vocabulary/enumerations'
@@ -12,6 +13,7 @@ import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
+import { handleChangeWebchartTheme } from './defaultStyle'
 import { webChart_DeleteDrawIndex, webChart_DeleteGraph, webChart_DeleteTargetPanel } from './deletion'
 import './undoObjects'
 import './undoPanelOptions'
@@ -165,4 +167,21 @@ test('an undone template gives back the look and the objects that it replaced', 
   expect(main).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, _themeOption: themeBefore, child: [] })
   redo()
   expect(apply).toHaveBeenCalledExactlyOnceWith('template', 1, false)
+})
+
+test('a theme that is undone after the page went dark comes back as the dark one, unless it was the trader’s own', () => {
+  onTestFinished(() => handleChangeWebchartTheme(false, true))
+  const light = main._themeOption
+  const own = { ...light, type: '', lineColor: '#ff0000' }
+  set('A', undefined, HISTORY_EVENTS.CHANGE_THEME_SETTING, { from: { _themeOption: light }, to: { _themeOption: own } })
+  const greenBlack = webchart_kLine_theme_options(2)
+  set('A', undefined, HISTORY_EVENTS.CHANGE_THEME_SETTING, {
+    from: { _themeOption: own },
+    to: { _themeOption: greenBlack },
+  })
+  handleChangeWebchartTheme(true, true)
+  cancel()
+  expect(main._themeOption).toEqual(own)
+  cancel()
+  expect(main._themeOption).toEqual(webchart_kLine_theme_options(4))
 })

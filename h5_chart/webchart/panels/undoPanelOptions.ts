@@ -5,7 +5,7 @@ import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
 import type { _PanelParam } from '../state/records'
 import { webChart_DeleteDrawIndex } from './deletion'
 import { webchart_show_mainPanel_volumn } from './footVolume'
-import { set_webchartBackground_logoColor_textColor } from './theme'
+import { set_webchartBackground_logoColor_textColor, showSavedTheme } from './theme'
 import { putAllBack } from './undoObjects'
 
 const { methods } = webchart_history_center
@@ -18,12 +18,19 @@ function setPanelFields(panel: _PanelParam, values: Difference['from']): void {
   if ('k_line_type' in values) webChart_CalcAllIndexData(panel.name)
 }
 
+/** The page may have changed between light and dark since. */
+function setPanelFieldsBack(panel: _PanelParam, values: Difference['from']): void {
+  setPanelFields(panel, values)
+  if ('_themeOption' in values) showSavedTheme(panel)
+}
+
 methods[HISTORY_EVENTS.K_LINE_OPTION_CHANGE] = bothWays((step, side) =>
   setPanelFields(step.mainPanel, step.changes[side]),
 )
-methods[HISTORY_EVENTS.CHANGE_THEME_SETTING] = bothWays((step, side) =>
-  setPanelFields(step.mainPanel, step.changes[side]),
-)
+methods[HISTORY_EVENTS.CHANGE_THEME_SETTING] = {
+  undo: ({ mainPanel, changes }) => setPanelFieldsBack(mainPanel, changes.from),
+  redo: ({ mainPanel, changes }) => setPanelFields(mainPanel, changes.to),
+}
 methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays((step, side) =>
   setPanelFields(step.mainPanel, { k_line_type: step.changes[side] }),
 )
@@ -31,7 +38,7 @@ methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays((step, side) =>
 methods[HISTORY_EVENTS.USE_CHART_TEMP] = {
   undo: ({ mainPanel, changes: { removeAllRecord, panelOptionDiff } }) => {
     webChart_DeleteDrawIndex(mainPanel.name, 3, false, false, false)
-    if (panelOptionDiff) setPanelFields(mainPanel, panelOptionDiff.from)
+    if (panelOptionDiff) setPanelFieldsBack(mainPanel, panelOptionDiff.from)
     putAllBack(removeAllRecord, mainPanel)
   },
   redo: ({ changes: { fn, fnData } }) => fn(...fnData, false),
