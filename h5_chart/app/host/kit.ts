@@ -15,7 +15,13 @@ export function loadKit(): NonNullable<typeof kit> {
   return kit
 }
 
-export const showToast = async (options: string | ToastOptions) => (await loadKit()).showToast(options)
+/** When the newest toast came, on the clock of `performance`. */
+export let toastShownAt = Number.NEGATIVE_INFINITY
+export async function showToast(options: string | ToastOptions) {
+  const { showToast: show } = await loadKit()
+  toastShownAt = performance.now()
+  return show(options)
+}
 export const closeToast = async (all: boolean) => (await loadKit()).closeToast(all)
 export const showDialog = async (options: DialogOptions) => (await loadKit()).showDialog(options)
 export const showConfirmDialog = async (options: DialogOptions) => (await loadKit()).showConfirmDialog(options)

@@ -1,5 +1,5 @@
 /** The engine's short notices. One tick may bring several, as when it completes more than one pattern: each has its turn. */
-import { showToast } from './kit'
+import { showToast, toastShownAt } from './kit'
 
 /** ms that a notice stays. */
 const duration = 2000
@@ -15,9 +15,11 @@ export async function showNotice(text: string): Promise<void> {
   if (isBusy) return
   isBusy = true
   try {
-    for (let message = waiting.shift(); message; message = waiting.shift()) {
-      await showToast({ message, duration })
-      await new Promise((done) => setTimeout(done, duration))
+    while (waiting.length > 0) {
+      // None takes the place of another toast, which may tell of a failure.
+      const rest = toastShownAt + duration - performance.now()
+      if (rest > 0) await new Promise((done) => setTimeout(done, rest))
+      else await showToast({ message: waiting.shift(), duration })
     }
   } finally {
     isBusy = false
