@@ -149,6 +149,12 @@ test('the second half of a double tap trades nothing, whatever the first half cl
   await chart.tapSeen(buy)
   await expect.poll(ordersOnChart).toEqual([[0, 0.01, 5]])
   expect(outcomes()).toHaveLength(1)
+
+  // A screen reader taps without a finger, whatever the last one did.
+  await hand.swipe([bar, { x: bar.x, y: bar.y - 200 }], 100)
+  await expect.poll(() => buy.isEnabled()).toBe(true)
+  await buy.evaluate((button: HTMLElement) => button.click())
+  await expect.poll(ordersOnChart).toHaveLength(2)
 })
 
 test('the form also serves the trading account: an order can wait there for its price', async () => {

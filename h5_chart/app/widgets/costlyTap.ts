@@ -99,22 +99,16 @@ const look = () => {
 /** ms */
 const longestDelay = 10_000
 
-let isTapping = false
 function comeDown({ timeStamp, target }: Event): void {
-  isTapping = true
   const now = performance.now()
   // A busy page learns of the finger late. Some web views time events by another clock.
   downAt = timeStamp <= now && now - timeStamp < longestDelay ? timeStamp : now
   for (const [control, sight] of sights) sight.isClear = sight.look() && control.contains(target as Node)
 }
-function click(event: Event): void {
-  // Keyboards and screen readers tap without a finger.
-  if (!isTapping) comeDown(event)
-  isTapping = false
-}
 
 addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', comeDown, { capture: true, passive: true })
-addEventListener('click', click, true)
+// Keyboards and screen readers tap without a finger.
+document.addEventListener('click', (event) => event.detail === 0 && comeDown(event), true)
 // What covers the page closes when a finger lifts, or begins to fade by itself.
 addEventListener('touchend', look, { capture: true, passive: true })
 addEventListener('animationstart', look, true)
