@@ -185,7 +185,8 @@ test('a field shows what counts, also when what was typed changes nothing', asyn
   }
   const fields = () => [...document.querySelectorAll<HTMLInputElement>('.van-popup input.num')]
   const [upper] = fields()
-  // Many keypads have a comma for the point.
+  // Many keypads have a comma for the point, and Arabic ones digits of their own.
+  expect(await type(upper, '١٫٥')).toBe('1.5')
   for (const typed of ['1,23', '1.234', '-']) expect(await type(upper, typed)).toBe('1.23')
   expect(drawing.topOffset.val).toBe('1.23')
   sheetButton('Visibility').click()

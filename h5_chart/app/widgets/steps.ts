@@ -12,12 +12,12 @@ export interface Steps {
 export const writtenInSteps = (value: number, step: number): string => value.toFixed(decimalsOf(step))
 
 /** Half the world's keypads have a comma in the place of the point, and Arabic ones digits of their own. */
-const plainText = (text: string): string =>
+export const plainFigure = (text: string): string =>
   text
     .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
     .replace('٫', ',')
     .replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
-    .replace(/^\./, '0.')
+const plainText = (text: string): string => plainFigure(text).replace(/^\./, '0.')
 
 /** What a text says while it is being typed; `NaN` when it isn't a number. */
 export const typedNumber = (text: string): number => Number(plainText(text))
