@@ -65,6 +65,16 @@ test('an order that was carried out is a success, whatever became of its answer'
   await expect.poll(positions).toBe(3)
   await pass(14)
   expect([await buy().isEnabled(), told.length]).toEqual([false, 2])
+  // It holds up this account alone.
+  const [own, next] = trader.user!.accounts
+  for (const { account, isOpen } of [
+    { account: next, isOpen: true },
+    { account: own, isOpen: false },
+  ]) {
+    const { id, bindId, token } = account
+    await chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
+    await expect.poll(() => buy().isEnabled()).toBe(isOpen)
+  }
   await pass(2)
   await expect.poll(() => told).toEqual([0, 0, 0])
   await pass(1)
@@ -80,8 +90,12 @@ test('an order that never arrived fails after a minute, and no sooner than the o
   await pass(50)
   expect([await buy().isEnabled(), told]).toEqual([false, []])
   standin.control.calm()
-  await pass(5)
-  await expect.poll(() => told).toEqual([1])
+  await expect
+    .poll(async () => {
+      await pass(1)
+      return told
+    })
+    .toEqual([1])
   await pass(1)
   await expect.poll(() => buy().isEnabled()).toBe(true)
   expect(await positions()).toBe(0)

@@ -19,8 +19,9 @@ const pastOrders: Load = async (accountId) => {
   const past = { accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders }
   return (await tradeApi.getHistoryOrderList(past))?.pageDatas ?? []
 }
-/** The open ones first: an order that closes meanwhile is among the past ones then. */
-export const ordersOf: Load = async (accountId) => [...(await openOrders(accountId)), ...(await pastOrders(accountId))]
+/** Looks through the open ones first: an order that closes meanwhile is among the past ones then. */
+export const findOrder = async (accountId: AccountId, isWanted: (order: OrderRecord) => boolean) =>
+  (await openOrders(accountId)).find(isWanted) ?? (await pastOrders(accountId)).find(isWanted)
 
 let newestLoad: Promise<void> | undefined
 /** Orders of which the newest load may bring nothing newer: those pushed since it began, and those that are over. */

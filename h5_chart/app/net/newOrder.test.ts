@@ -100,7 +100,7 @@ test('an order is not taken for another one', async () => {
   const market = place()
   await wait(50)
   expect(market.is).toBeUndefined()
-  await wait(15)
+  await wait(20)
   expect(market.is).toBe('No answer')
 
   // One that waits for its price may have met it at once.
@@ -149,7 +149,17 @@ test('it fails when neither order nor answer has come in a minute, and the order
   expect(send).toHaveBeenCalledTimes(1)
   askOpen.mockResolvedValue([])
   await wait(3)
-  expect([first.is, signal?.aborted]).toEqual([expect.any(String), true])
+  // What has reached the service by now may take it a moment.
+  expect([first.is, signal?.aborted]).toEqual([undefined, true])
+  await wait(3)
+  expect(first.is).toEqual(expect.any(String))
+
+  // Without a network nothing has left the phone.
+  const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const third = place()
+  network.mockRestore()
+  await wait(4)
+  expect(third.is).toBe('No answer')
 })
 
 test('only the service’s own word is a refusal', async () => {
@@ -174,14 +184,16 @@ test('only the service’s own word is a refusal', async () => {
   }
 })
 
-test('an order of an account that was left is nobody’s any more', async () => {
+test('an order of an account that was left is nobody’s any more, and holds up none of the next account', async () => {
   const first = place()
+  await wait(0)
   useMainStore().acctId = 71
-  await wait(3)
-  expect(first.is).toBe('The account was left.')
   const placed = order()
   send.mockResolvedValue(placed)
   const second = place()
+  eventBus.emit('order_socket', placed)
   await wait(0)
-  expect(second.is).toBe(placed.orderId)
+  expect([first.is, second.is]).toEqual([undefined, placed.orderId])
+  await wait(3)
+  expect(first.is).toBe('The account was left.')
 })

@@ -3,7 +3,7 @@
  * it may stand, and a second try would double the position. So it is looked for among the account's orders.
  */
 import { chart_order_list } from '../../webchart/engine'
-import { getOrderInfo, ordersOf } from '../chart/orders'
+import { findOrder, getOrderInfo } from '../chart/orders'
 import { eventBus } from '../eventBus'
 import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
@@ -32,7 +32,8 @@ interface Tap {
   readonly priceTime: number
 }
 
-let underWay: AbortController | undefined
+/** By account, the order that is neither known to stand nor to have failed. */
+const inDoubt = new Map<string, AbortController>()
 /** Numbers of the orders that went out from here. None of them is the next one, however alike. */
 const placed = new Set<string>()
 
@@ -63,14 +64,16 @@ function searchFor({ symbolId, orderType }: NewOrder, { lots, priceTime }: Tap) 
     isAlike(order) && !known.has(idOf(order)) && !placed.has(idOf(order)) && !isOlder(order)
 }
 
-/** Settles when it is known what became of the order. Until then no other goes out. */
+/** Settles when it is known what became of the order. Until then no other goes out to its account. */
 export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
-  if (underWay) throw noAnswer()
+  const main = useMainStore()
+  const account = String(main.acctId)
+  if (inDoubt.has(account)) throw noAnswer()
   const request = new AbortController()
   const sentAt = Date.now()
+  const wasOffline = !navigator.onLine
   const isThis = searchFor(order, tap)
-  const main = useMainStore()
-  const { acctId, uid } = main
+  const isWanted = () => inDoubt.get(account) === request && String(main.acctId) === account
   /** Why there is no answer. */
   let loss: ApiError | undefined
 
@@ -92,31 +95,34 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   }
 
   async function look(): Promise<OrderRecord> {
-    while (underWay === request && main.acctId === acctId && main.uid === uid) {
+    while (isWanted()) {
       const isLast = request.signal.aborted
-      const orders = await ordersOf(acctId).catch((error) => {
+      const found = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant.
         if (loss?.status === unauthorised && error.status === unauthorised) throw loss
+        return null
       })
-      const found = orders?.find(isThis)
       if (found) {
         getOrderInfo()
         return found
       }
-      if (orders && isLast) throw loss ?? noAnswer()
-      // What hasn't left the phone by now must not go out behind the trader's back. One more look then decides.
-      if (orders && Date.now() - sentAt > longestWay) request.abort()
-      else await pause(lookInterval)
+      if (found === undefined) {
+        if (isLast) throw loss ?? noAnswer()
+        // What hasn't left the phone by now must not go out behind the trader's back. One more look then decides, when
+        // the service has had the time for what did leave. Without a network, nothing did.
+        if (Date.now() - sentAt > longestWay || (wasOffline && loss)) request.abort()
+      }
+      await pause(lookInterval)
     }
     throw new ApiError(requestCancel, '', 'The account was left.')
   }
 
   let takePush = (_pushed: OrderRecord) => {}
   const push = new Promise<OrderRecord>((found) => {
-    takePush = (pushed) => isThis(pushed) && found(pushed)
+    takePush = (pushed) => isWanted() && isThis(pushed) && found(pushed)
   })
   eventBus.on('order_socket', takePush)
-  underWay = request
+  inDoubt.set(account, request)
   try {
     const answer = send()
     const placedOrder =
@@ -126,6 +132,6 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
     return placedOrder
   } finally {
     eventBus.off('order_socket', takePush)
-    underWay = undefined
+    inDoubt.delete(account)
   }
 }

@@ -30,7 +30,7 @@ function mayTrade(): boolean {
 }
 
 export async function sendQuickOrder(orderType: number, lots: string): Promise<void> {
-  if (isSending.value || !mayTrade()) return
+  if (isSending() || !mayTrade()) return
   const symbol = useVarietyStore().currentStock
   eventBus.emit('hasCreateOrder')
   try {

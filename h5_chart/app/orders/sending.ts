@@ -1,34 +1,39 @@
 /**
- * The one order that may be on its way, whichever screen has sent it. The buttons of all are shut until it is known to stand
- * or to have failed, which takes a while when its answer is lost.
+ * The one order that may be on its way to an account, whichever screen has sent it. The buttons of all are shut until it is
+ * known to stand or to have failed, which takes a while when its answer is lost. Another account, or a replay, isn't held up.
  */
-import { ref } from 'vue'
+import { shallowReactive } from 'vue'
 import type { OrderRecord } from '../records'
+import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
+import { useReplayStore } from '../stores/replay'
 import type { OrderRequest } from '../trading/opening'
 import { noteChange, unseenTime } from '../widgets/costlyTap'
 
-export const isSending = ref(false)
-/** The kind of an order whose answer takes so long that its button says so. */
-export const lateOrder = ref<number>()
+const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
+
+/** Accounts with an order on its way. */
+const busy = shallowReactive(new Set<string>())
+/** By account, the kind of an order whose answer takes so long that its button says so. */
+const late = shallowReactive(new Map<string, number>())
+
+export const isSending = () => busy.has(accountNow())
+export const lateOrder = () => late.get(accountNow())
 
 /** ms */
 const patience = 1000
 
 export async function sendOrder(order: OrderRequest): Promise<OrderRecord> {
-  isSending.value = true
-  const timer = setTimeout(() => {
-    lateOrder.value = order.orderType
-  }, patience)
+  const account = accountNow()
+  busy.add(account)
+  const timer = setTimeout(() => late.set(account, order.orderType), patience)
   try {
     return await useOrderStore().createdOrder(order)
   } finally {
     clearTimeout(timer)
-    lateOrder.value = undefined
+    late.delete(account)
     // Nobody has seen yet what became of it.
     noteChange()
-    setTimeout(() => {
-      isSending.value = false
-    }, unseenTime)
+    setTimeout(() => busy.delete(account), unseenTime)
   }
 }
