@@ -14,6 +14,8 @@ import { onceAFrame } from '../screens/onceAFrame'
 import { useChartStore } from '../stores/chart'
 import { DrawToolType as D } from '../tables/chartObjects'
 
+/** Their pin goes with the border. */
+const notes: readonly number[] = [D.NOTE, D.ANCHORED_NOTE]
 const pitchfork = ['channel', 'steps']
 const leveled = ['tendency', 'lineList']
 
@@ -78,11 +80,13 @@ export function applyDrawObjectProperty(drawing: DrawObj, property: string, valu
   const isFillAlone = drawing.type === D.CHANNEL_EQUIDISTANCE && property === 'fillColor'
   const lines = isFillAlone ? [] : linesOf(drawing)
   const tintsBand = drawing.type === D.ANCHORED_VWAP && property === 'lineColor' && String(value).length === 9
-  const fields = [property, ...lines, ...(tintsBand ? ['tendency'] : [])]
+  const tintsPin = property === 'lineColor' && notes.includes(drawing.type)
+  const fields = [property, ...lines, ...(tintsBand ? ['tendency'] : []), ...(tintsPin ? ['iconColor'] : [])]
 
   change(drawing, property, fields, () => {
     drawing[property] = value
     for (const field of lines) putInto(drawing[field], property, () => value)
+    if (tintsPin) drawing.iconColor = value
     if (tintsBand) drawing.tendency.lineColor = `${String(value).slice(0, 7)}33`
   })
 }

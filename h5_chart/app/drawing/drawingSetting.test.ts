@@ -121,6 +121,15 @@ test('another opacity leaves each line of a drawing in many colours its own colo
   expect(colours()).toEqual(before)
 })
 
+test('the colour of a note in the edit bar is that of its pin, too, whatever that had before', () => {
+  const drawing = addDrawing(T.NOTE)
+  drawing.iconColor = '#0000ffff'
+  applyDrawObjectProperty(drawing, 'lineColor', '#111111ff')
+  expect(drawing.iconColor).toBe('#111111ff')
+  webchart_history_center.cancel('main')
+  expect(drawing.iconColor).toBe('#0000ffff')
+})
+
 test('pitchforks know when their levels differ, and the Gann box which step comes next', async () => {
   const drawing = addDrawing(T.SCHIFF_PITCHFORK)
   await open(drawing)

@@ -3,7 +3,7 @@
  * Whether an object is hit, its own kind tells; what is not painted is never hit.
  */
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
-import { isMouseIn } from '../paint/hit'
+import { isMouseIn, isNear, isTaken, keyPointSize } from '../paint/hit'
 import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
@@ -56,17 +56,24 @@ function isHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined
 /** A drawing's own test of visibility knows its panels. */
 const isForPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawType(obj) || obj.draw_where === name
 
+function isOnGrip(drawing: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
+  return isHit(drawing, panel, () => {
+    const grip = drawToolModules.find(drawing.type)?.grip?.(drawing, panel)
+    return grip && isTaken(x, y, drawing, [], () => isNear(x, y, grip, keyPointSize / 2))
+  })
+}
+
 /**
  * What a finger takes: the selected drawing by a handle, which lies on top for the eye, else the newest object. The bars
  * themselves can't be taken. `xInDisplay` and `yInDisplay` in display pixels.
  */
 export function objectUnderFinger(xInDisplay: number, yInDisplay: number, panel: _PanelParam): DrawObj | null {
-  const isHit = (obj: DrawObj) => isMouseInSomeObj(obj, xInDisplay - panel.x, yInDisplay - panel.y, panel)
+  const [x, y] = [xInDisplay - panel.x, yInDisplay - panel.y]
+  const isHit = (obj: DrawObj) => isMouseInSomeObj(obj, x, y, panel)
   const hasHandleThere = (obj: DrawObj) =>
     obj.status === webChart_DrawObjStatus.be_selected &&
     isDrawType(obj) &&
-    isHit(obj) &&
-    typeof obj.edit_status === 'number'
+    (isOnGrip(obj, x, y, panel) || (isHit(obj) && typeof obj.edit_status === 'number'))
   const newestFirst = _drawObjArray.filter((obj) => !isKLineDrawObj(obj) && isForPanel(obj, panel)).reverse()
   return newestFirst.find(hasHandleThere) ?? newestFirst.find(isHit) ?? null
 }

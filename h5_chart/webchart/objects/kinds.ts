@@ -3,7 +3,7 @@
  * itself here by its codes; redraw, live update, legend, hit test and eraser look it up. A new kind is one new file and
  * one line.
  */
-import type { _PanelParam, Drawing, DrawObj, NewDataDetail, VisibleBar } from '../state/records'
+import type { _PanelParam, Drawing, DrawObj, NewDataDetail, Point, VisibleBar } from '../state/records'
 import type { AxisTag } from '../state/toolFacts'
 import type { IndexNewDataType } from '../vocabulary/enumerations'
 
@@ -55,6 +55,8 @@ export interface DrawTool<Options = unknown> {
     y: number,
   ): void
   isMouseIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
+  /** Where its handle stands, if that isn't at a point but moves the drawing as a whole. */
+  grip?(drawing: Drawing<Options>, panel: _PanelParam): Point | undefined
   /** The eraser's own test; without one, `isMouseIn` serves. */
   isEraserIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
   drawFinish?(drawing: Drawing<Options>, panel: _PanelParam): void

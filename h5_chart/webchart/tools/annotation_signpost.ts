@@ -8,11 +8,11 @@ import { plotArea } from '../paint/geometry'
 import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
-import type { _PanelParam, Point } from '../state/records'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeSegments } from './strokes'
-import { hintOf, paintBox, styleOn, type TextOptions } from './textDrawing'
+import { besideBorder, hintOf, paintBox, styleOn, type TextOptions } from './textDrawing'
 import { layFieldOver } from './textEditor'
 
 /** Where the stem begins and ends, and the top of a box of this height at its end. */
@@ -39,15 +39,18 @@ function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam
   return { start: plotArea(panel).bottom, end: y, top: y - height }
 }
 
+function layout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
+  const text = drawing.value || hintOf(drawing)
+  const style = styleOn(panel, drawing)
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
+  return { text, style, width, height, ...getSignpostEndPoint(drawing.points[0], height, panel) }
+}
+
 const signpost: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {
-    const [point] = drawing.points
-    const { x } = point
-    const text = drawing.value || hintOf(drawing)
-    const style = styleOn(panel, drawing)
-    const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-    const { start, end, top } = getSignpostEndPoint(point, height, panel)
-    const box = { x: x - width / 2, y: top, width, height }
+    const [{ x, ing }] = drawing.points
+    const { text, style, width, height, start, end, top } = layout(drawing, panel)
+    const box = { x: besideBorder(x, width, panel), y: top, width, height }
     const stem: HitSegment = [
       { x, y: start },
       { x, y: end },
@@ -58,11 +61,12 @@ const signpost: DrawTool<TextOptions> = {
     ctx.beginPath()
     ctx.rect(box.x, box.y, box.width, box.height)
     paintBox(ctx, { ...drawing, lineColor })
-    if (point.ing) _draw_single_inflection_point(ctx, drawing, x, end)
+    if (ing) _draw_single_inflection_point(ctx, drawing, x, end)
     if (drawing.isEditing) layFieldOver(drawing, panel, box, { hasBox: true, isBound: true })
     else canvasFillText(ctx, box.x, box.y, text, style)
     recordHits(drawing, [stem, box])
   },
+  grip: (drawing, panel) => ({ x: drawing.points[0].x, y: layout(drawing, panel).end }),
 }
 
 drawToolModules.register([webChart_ToolType.SIGNPOST], signpost)

@@ -203,8 +203,9 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
 
   isMouseIn(x: number, y: number, drawing: Drawing<IconOptions>): boolean {
     const { points, draw_icon_size: size } = drawing
-    const reach = this._custom_point_styles.size / 2
-    return isTaken(x, y, drawing, handlesOf(drawing), () => isNear(x, y, points[0], size / 2), reach)
+    // A finger beside a picture that shows no handles moves the chart.
+    const shown = points[0].ing ? handlesOf(drawing) : []
+    return isTaken(x, y, drawing, shown, () => isNear(x, y, points[0], size / 2))
   }
 }
 

@@ -1,8 +1,11 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { webchart_history_center } from '../history/log'
-import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
+import { createNewDrawingObj } from '../objects/drawObj'
+import { getMouseInDrawObj, isMouseInSomeObj, objectUnderFinger } from '../objects/hitTest'
 import { drawToolModules } from '../objects/kinds'
 import { atRest, contentOf } from '../objects/passing'
+import { selectObject } from '../objects/selection'
+import { keyPointSize } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_CopyDrawObj } from '../panels/copyDrawing'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
@@ -10,6 +13,7 @@ import { BecauseCanvasElementSizeChange } from '../panels/fullScreen'
 import { webChart_InitDraw } from '../panels/restoreObjects'
 import '../panels/undoObjects'
 import { webChart_refresh_now } from '../render/frameLoop'
+import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../state/toolFacts'
@@ -200,4 +204,29 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   webchart_history_center.cancel('main')
   expect(drawings()).toHaveLength(1)
   expect(failures).not.toHaveBeenCalled()
+})
+
+test('every handle of what is selected is taken where it is painted, whatever newer drawing lies there', () => {
+  const arc = vi.spyOn(CanvasRenderingContext2D.prototype, 'arc')
+  const missed: string[] = []
+  for (const [name, type] of tools) {
+    openChart()
+    const drawing = place(type)
+    const cover = createNewDrawingObj(webChart_ToolType.ICON, panel)
+    Object.assign(cover, { points: [{ x: 150, y: 130 }], draw_icon_size: 2000 })
+    _drawObjArray.push(cover)
+    selectObject(drawing)
+    arc.mockClear()
+    webChart_RedrawPanel(panel)
+    const handles = arc.mock.calls.filter(([, , radius]) => radius === keyPointSize / 2)
+    for (const [x, y] of handles) {
+      const places = [-10, 10].flatMap((way) => [
+        [x + way, y],
+        [x, y + way],
+      ])
+      if (places.some(([left, top]) => objectUnderFinger(left, top, panel) !== drawing)) missed.push(name)
+    }
+    closeChart()
+  }
+  expect(missed).toEqual([])
 })

@@ -3,10 +3,18 @@ import { drawToolModules } from '../objects/kinds'
 import { plotArea } from '../paint/geometry'
 import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeSegments } from './strokes'
 
+/** The handle stands in the middle, wherever along the line the user placed it. */
+const grip = ({ points: [{ y }] }: Drawing, panel: _PanelParam): Point => {
+  const { left, right } = plotArea(panel)
+  return { x: (left + right) / 2, y }
+}
+
 drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], {
+  grip,
   draw(ctx, drawing, panel) {
     const { y, ing } = drawing.points[0]
     const { left, right } = plotArea(panel)
@@ -16,7 +24,6 @@ drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], {
     ]
     strokeSegments(ctx, drawing, [line])
     recordHits(drawing, [line])
-    // The handle stands in the middle, wherever along the line the user placed it.
-    if (ing) _draw_single_inflection_point(ctx, drawing, (left + right) / 2, y)
+    if (ing) _draw_single_inflection_point(ctx, drawing, grip(drawing, panel).x, y)
   },
 })

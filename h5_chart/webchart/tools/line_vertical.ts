@@ -24,6 +24,7 @@ drawToolModules.register([webChart_ToolType.VERTICAL_LINE], {
       if (ing) _draw_single_inflection_point(ctx, drawing, x, top + each.height / 2)
     }
   },
+  grip: ({ points: [{ x }] }, { height }) => ({ x, y: height / 2 }),
   isMouseIn(x, y, drawing) {
     return isTaken(x, y, drawing, [], () => Math.abs(x - drawing.points[0].x) <= reach)
   },

@@ -1,11 +1,11 @@
 /** Marks in one colour: the wide arrow between two points, the small arrows above and below a price, and the flag. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { isPointInPolygon } from '../paint/geometry'
-import { isTaken, keyPointSize, recordHits } from '../paint/hit'
+import { isMouseIn, isNear, isTaken, keyPointSize, recordHits } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_single_inflection_point } from '../paint/primitives'
 import { engine } from '../state/engine'
-import type { Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { fillBetween } from './strokes'
 
@@ -54,19 +54,24 @@ const smallArrow: readonly (readonly [x: number, y: number])[] = [
   [10, 10],
 ]
 
+/** Before its tip: on the arrow, the handle would hide it. */
+function handleOf({ type, points: [{ x, y }] }: Drawing): Point {
+  return { x, y: y + ((type === T.ARROW_MARK_DOWN ? 1 : -1) * keyPointSize) / 2 }
+}
+
 const arrowMark: DrawTool<MarkOptions> = {
   draw(ctx, drawing) {
     const [{ x, y, ing }] = drawing.points
     const isDown = drawing.type === T.ARROW_MARK_DOWN
     const outline = smallArrow.map(([dx, dy]) => ({ x: x + dx, y: isDown ? y - dy : y + dy }))
     fillBetween(ctx, drawing.fillColor, outline)
-    // Before its tip: on the arrow, the handle would hide it.
-    const handleY = y + ((isDown ? 1 : -1) * keyPointSize) / 2
-    if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleY)
-    recordHits(drawing, [
-      { x: x - 10, y: isDown ? y - 20 : y, width: 21, height: 21 },
-      ...(ing === 1 ? [{ x: x - 10, y: handleY - keyPointSize / 2, width: 21, height: keyPointSize }] : []),
-    ])
+    if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleOf(drawing).y)
+    recordHits(drawing, [{ x: x - 10, y: isDown ? y - 20 : y, width: 21, height: 21 }])
+  },
+  isMouseIn(x, y, drawing) {
+    const isOnHandle = drawing.points[0].ing === 1 && isNear(x, y, handleOf(drawing), keyPointSize / 2)
+    if (isOnHandle) drawing.edit_status = 0
+    return isOnHandle || isMouseIn(x, y, drawing)
   },
 }
 

@@ -1,15 +1,14 @@
 /** Notes: a pin on the chart, or on the screen, that shows its text while it is selected. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { plotArea } from '../paint/geometry'
 import { keyPointSize, recordHits } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
-import type { _PanelParam, Drawing, Point } from '../state/records'
+import type { _PanelParam, Drawing } from '../state/records'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { hintOf, isBodyTaken, movePlaced, paintBox, placeOf, type TextOptions } from './textDrawing'
+import { besideBorder, hintOf, isBodyTaken, movePlaced, paintBox, placeOf, type TextOptions } from './textDrawing'
 
 interface NoteOptions extends TextOptions {
   iconColor?: string
@@ -32,21 +31,21 @@ const headRoom = 50
 const pinColour = ({ iconColor, lineColor }: Drawing<NoteOptions>): string =>
   (iconColor === primaryColor ? lineColor : iconColor) ?? lineColor ?? ''
 
-/** Tells whether the bubble stands over the pin. */
-function paintBubble(
-  ctx: CanvasRenderingContext2D,
-  drawing: Drawing<NoteOptions>,
-  { x, y }: Point,
-  panel: _PanelParam,
-): boolean {
-  const text = drawing.value || hintOf(drawing)
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
+/** The bubble's box, and the handle on the side of the pin that it leaves free. */
+function layout(drawing: Drawing<NoteOptions>, panel: _PanelParam) {
+  const { x, y } = placeOf(drawing, panel)
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(drawing.value || hintOf(drawing), drawing)
   const isAbove = y - above > height + headRoom
-  // Near the border the bubble moves back into the plot, and its pointer stays at the pin.
-  const left = Math.max(Math.min(x - width / 2, plotArea(panel).right - width), 0)
-  const box = { x: left, y: isAbove ? y - above - height : y + below, width, height }
+  const box = { x: besideBorder(x, width, panel), y: isAbove ? y - above - height : y + below, width, height }
+  const grip = { x, y: isAbove ? y + keyPointSize / 2 : y - pin.height - keyPointSize / 2 }
+  return { isAbove, box, grip }
+}
+
+function paintBubble(ctx: CanvasRenderingContext2D, drawing: Drawing<NoteOptions>, panel: _PanelParam): void {
+  const { x } = placeOf(drawing, panel)
+  const { isAbove, box, grip } = layout(drawing, panel)
   const { half, length } = pointer
-  const [border, way, side] = isAbove ? [box.y + height, 1, 4] : [box.y, -1, 0]
+  const [border, way, side] = isAbove ? [box.y + box.height, 1, 4] : [box.y, -1, 0]
   const path = [
     { x: x + way * half, y: border },
     { x, y: border + way * length },
@@ -57,31 +56,28 @@ function paintBubble(
   Object.assign(ctx, shadow)
   paintBox(ctx, drawing)
   Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetX: 0, shadowOffsetY: 0 })
-  canvasFillText(ctx, box.x, box.y, text, drawing)
-  return isAbove
+  canvasFillText(ctx, box.x, box.y, drawing.value || hintOf(drawing), drawing)
+  _draw_single_inflection_point(ctx, drawing, grip.x, grip.y)
 }
 
 const draw: DrawTool<NoteOptions>['draw'] = (ctx, drawing, panel) => {
-  const place = placeOf(drawing, panel)
-  const { x, y } = place
+  const { x, y } = placeOf(drawing, panel)
   ctx.save()
   ctx.translate(x, y)
   setContext(ctx, { fillStyle: pinColour(drawing) })
   ctx.fill(noteIcon, 'evenodd')
   ctx.restore()
-  if (drawing.points[0].ing) {
-    // The handle stands on the side of the pin that the bubble leaves free.
-    const isAbove = paintBubble(ctx, drawing, place, panel)
-    _draw_single_inflection_point(ctx, drawing, x, isAbove ? y + keyPointSize / 2 : y - pin.height - keyPointSize / 2)
-  }
-  // The pin and its handle.
-  recordHits(drawing, [
-    { x: x - pin.width / 2, y: y - pin.height, width: pin.width, height: pin.height + keyPointSize },
-  ])
+  if (drawing.points[0].ing) paintBubble(ctx, drawing, panel)
+  // A thumb that aims at the tip may come down a little below it.
+  const height = pin.height + keyPointSize / 2
+  recordHits(drawing, [{ x: x - pin.width / 2, y: y - pin.height, width: pin.width, height }])
 }
 
-drawToolModules.register([T.NOTE, T.ANCHORED_NOTE], {
+const note: DrawTool<NoteOptions> = {
   draw,
   drawInEditMode: movePlaced({ draw }),
+  grip: (drawing, panel) => layout(drawing, panel).grip,
   isMouseIn: isBodyTaken,
-})
+}
+
+drawToolModules.register([T.NOTE, T.ANCHORED_NOTE], note)

@@ -1,34 +1,44 @@
 /** Texts: one belongs to its bar and price, the other to its place on the screen. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { recordHits } from '../paint/hit'
+import { type HitRect, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getPaddingSize, getTextareaSize } from '../paint/textBox'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { isBodyTaken, movePlaced, paintBox, placeOf, shownText, styleOn, type TextOptions } from './textDrawing'
 import { layFieldOver } from './textEditor'
 
+function boxOf(drawing: Drawing<TextOptions>, panel: _PanelParam): HitRect {
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(shownText(drawing).text, styleOn(panel, drawing))
+  return { ...placeOf(drawing, panel), width, height }
+}
+
+const gripOn = ({ x, y, width, height }: HitRect): Point => ({ x: x + width / 2, y: y + height })
+
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
-  const place = placeOf(drawing, panel)
   if (drawing.isEditing) {
-    layFieldOver(drawing, panel, place)
+    layFieldOver(drawing, panel, placeOf(drawing, panel))
     return
   }
   const { text, colour } = shownText(drawing)
-  const style = styleOn(panel, drawing)
-  const { x, y } = place
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  traceBox(ctx, { x, y, width, height })
+  const box = boxOf(drawing, panel)
+  const { x, y, width, height } = box
+  traceBox(ctx, box)
   paintBox(ctx, drawing)
-  if (drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, x + width / 2, y + height)
-  canvasFillText(ctx, x, y, text, style, colour)
+  const grip = gripOn(box)
+  if (drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, grip.x, grip.y)
+  canvasFillText(ctx, x, y, text, styleOn(panel, drawing), colour)
   // The thumb may miss a short text a little to the right or below.
   const { paddingX, paddingY } = getPaddingSize(drawing.paddingSize)
   recordHits(drawing, [{ x, y, width: width + 2 * paddingX, height: height + 2 * paddingY }])
 }
 
-drawToolModules.register([T.TEXT, T.ANCHORED_TEXT], {
+const text: DrawTool<TextOptions> = {
   draw,
   drawInEditMode: movePlaced({ draw }),
+  grip: (drawing, panel) => (drawing.isEditing ? undefined : gripOn(boxOf(drawing, panel))),
   isMouseIn: isBodyTaken,
-})
+}
+
+drawToolModules.register([T.TEXT, T.ANCHORED_TEXT], text)

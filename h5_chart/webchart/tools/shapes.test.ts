@@ -247,8 +247,11 @@ test.each([
 
 test('an icon is sized and turned by its handles, and stays large enough to be taken again', () => {
   const icon = add(T.ICON, [at(150, 100)], { draw_icon_key: 'icons_data_and_chart_shan', draw_icon_size: 60 })
-  drag(icon, at(192, 100), 10, 0)
-  drag(icon, at(150, 53), 90, 0)
+  const besideIt = at(190, 100)
+  expect(isMouseInSomeObj(icon, besideIt.x, besideIt.y, panel), 'handles that nobody sees').toBe(false)
+  icon.points[0].ing = 1
+  drag(icon, besideIt, 10, 0)
+  drag(icon, at(150, 52), 90, 0)
   expect([icon.draw_icon_size, icon.rotate]).toEqual([70, 90])
   drag(icon, at(150, 147), -100, 0)
   expect(icon.draw_icon_size).toBe(16)

@@ -75,6 +75,12 @@ export function placeOf(drawing: Drawing, panel: _PanelParam): Point {
   return { x: Math.min(x, right - grip), y: Math.min(y, bottom - grip) }
 }
 
+/** The left end of a box over `x`. Near the border it moves back into the plot, as long as `x` stays under it. */
+export function besideBorder(x: number, width: number, panel: _PanelParam): number {
+  const inPlot = Math.max(Math.min(x - width / 2, plotArea(panel).right - width), 0)
+  return Math.max(Math.min(inPlot, x), x - width)
+}
+
 const isOnBody = (x: number, y: number, shapes: readonly unknown[]): boolean =>
   shapes.some((shape) => isOnShape(x, y, shape as HitShape))
 

@@ -52,10 +52,14 @@ function begin(type: number = T.TEXT, x = 100, y = 100): { drawing: DrawObj; fie
 }
 
 test.each([
-  ['a tap on the chart', () => tapAt(250, 200)],
-  ['the Escape key', () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))],
-  ['a keyboard that is put away', () => findField()!.blur()],
-])('%s ends the writing, which is saved once and is no step of its own to undo', async (_name, end) => {
+  ['a tap on the chart', webChart_DrawObjStatus.normal, () => tapAt(250, 200)],
+  [
+    'the Escape key',
+    webChart_DrawObjStatus.be_selected,
+    () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })),
+  ],
+  ['a keyboard that is put away', webChart_DrawObjStatus.be_selected, () => findField()!.blur()],
+])('%s ends the writing, which is saved once and is no step of its own to undo', async (_name, status, end) => {
   const { drawing, field } = begin()
   expect(document.activeElement).toBe(field)
   await userEvent.type(field, 'Held twice')
@@ -66,7 +70,7 @@ test.each([
   removeEditText()
   await nextTask()
   expect([findField(), timesSaved()]).toEqual([null, 1])
-  expect(drawing).toMatchObject({ value: 'Held twice', isEditing: false, status: webChart_DrawObjStatus.normal })
+  expect(drawing).toMatchObject({ value: 'Held twice', isEditing: false, status })
   webchart_history_center.cancel('main')
   expect(_drawObjArray).not.toContain(drawing)
   webchart_history_center.redo('main')

@@ -4,6 +4,7 @@
  * screen.
  */
 import { webChartRecordNewOperation } from '../history/changeHook'
+import { selectObject } from '../objects/selection'
 import { placeholderColour } from '../paint/colours'
 import { plotArea } from '../paint/geometry'
 import { getPaddingSize, lineSizes, textBlock } from '../paint/textBox'
@@ -13,6 +14,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { anchorAt } from './anchors'
 import { hintOf, placeOf, styleOn, type TextOptions } from './textDrawing'
 
@@ -49,7 +51,7 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
     // The system may end the app in the middle of a sentence.
     webChartRecordNewOperation()
   })
-  field.addEventListener('blur', removeEditText)
+  field.addEventListener('blur', finishWriting)
   // A finger in the field sets the caret; the chart under it stays where it is.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
 
@@ -87,6 +89,13 @@ function keepInSight(drawing: Drawing<TextOptions>, shift: Point): void {
 }
 
 const repaint = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
+
+/** The keyboard is put away: the text stays selected, like any finished drawing. A tool in hand is for the next one. */
+function finishWriting(): void {
+  const drawing = writing?.drawing
+  removeEditText()
+  if (drawing && engine._curDrawingToolType < webChart_ToolType.HORIZONTAL_LINE) selectObject(drawing)
+}
 
 /** Does nothing when no text is being written. */
 export function removeEditText(): void {
@@ -177,7 +186,7 @@ document.addEventListener(
   { capture: true, passive: true },
 )
 document.addEventListener('keydown', ({ key }) => {
-  if (key === 'Escape') removeEditText()
+  if (key === 'Escape') finishWriting()
 })
 webChart_registerMsgHandler('textEditor', (type, data) => {
   if (type === webChart_msgType.DISPLAY_TEXT_INPUT) createdEditText(data as Drawing<TextOptions>)
