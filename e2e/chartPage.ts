@@ -1,5 +1,5 @@
 /** The chart page as a host shows it, in the stand-in market's time, and what a test asks of its chart. */
-import type { Browser, Locator, Page } from 'playwright'
+import type { Browser, BrowserContext, Locator, Page } from 'playwright'
 import { expect } from 'vitest'
 import { chartAddress, type Visit } from '../standin/host/address'
 import type { Unit } from '../standin/market/slots'
@@ -22,7 +22,7 @@ export class ChartPage {
 
   /** Opens the page, and in it a symbol. An address may be given in place of the usual one, and a clock that is behind, ms. */
   static async open(
-    browser: Browser,
+    browser: Browser | BrowserContext,
     standin: Standin,
     {
       symbolId = gold,
@@ -31,7 +31,7 @@ export class ChartPage {
       ...visit
     }: Visit & { symbolId?: string; address?: string; behind?: number } = {},
   ): Promise<ChartPage> {
-    const page = await browser.newPage(phone)
+    const page = await ('newContext' in browser ? browser.newPage(phone) : browser.newPage())
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.message))
     await page.addInitScript(followClock, {

@@ -3,7 +3,7 @@ import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
+import { launchBrowser, phone } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
 
@@ -131,6 +131,25 @@ test('each user has charts of their own, and what a guest draws goes along with 
   await expect.poll(shown).toEqual([gold, 2])
   expect(await saved()).toBe(1)
   await expect.poll(() => users.map(({ uid }) => sent.get(uid)?.size)).toEqual([2, 1])
+})
+
+test('two pages of the app share a user’s charts, and each follows what is done on the other', async () => {
+  const app = await browser.newContext(phone)
+  const openPage = () => ChartPage.open(app, standin, { more: { fullType: '1' } })
+  const [first, second] = [await openPage(), await openPage()]
+  const periodOf = async (page: ChartPage) => (await page.store<{ currentPeriod: object }>('chart')).currentPeriod
+  await first.call('webChartRecordNewOperation')
+  await expect.poll(async () => (await second.savedCharts()).length).toBe(1)
+  await second.openSymbol(gold)
+  for (const [page, other, name] of [
+    [second, first, 'M5'],
+    [first, second, 'H4'],
+  ] as const) {
+    await page.choosePeriod(name)
+    await expect.poll(() => periodOf(other)).toMatchObject({ name })
+  }
+  expect([await first.savedCharts(), ...first.errors, ...second.errors]).toMatchObject([[{ period: 'H4' }]])
+  await app.close()
 })
 
 /** The indicators and lines on the chart: where each lies, counted from the top, and whether it shows on this symbol. */

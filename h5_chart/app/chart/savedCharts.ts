@@ -102,13 +102,29 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     pageHooks.webChart_create_boundaryLine?.()
   }
 
+  /**
+   * Charts of this device that are newer than a list from elsewhere, or that never arrived there. One that has arrived and is
+   * missing in the list was deleted.
+   */
+  function newerThan(list: readonly SyncRecord[], askedAt = Number.POSITIVE_INFINITY): SyncRecord[] {
+    const listedAt = new Map(list.map(({ name, updateTime }) => [name, updateTime]))
+    return chart.panelList.filter(
+      ({ name, updateTime }) =>
+        updateTime >= askedAt ||
+        (listedAt.has(name) ? updateTime > Number(listedAt.get(name)) : isUnsent(main.uid, name)),
+    )
+  }
+
   /** A push from another device: all charts, one that changed, or the word that one is gone. */
   function updateChart(data: PushedChart | SyncRecord[]): void {
     const list = [...chart.panelList]
     if (Array.isArray(data)) {
       const charts = readableCharts(data)
-      chart.setPanelList(newestFirst(charts))
-      const open = charts.find(({ name }) => name === chart.panelName)
+      // What this device knows better goes out with its next start: now it might meet the list on the way to the server.
+      const newer = newerThan(charts)
+      const others = charts.filter(({ name }) => !newer.some((record) => record.name === name))
+      chart.setPanelList(newestFirst([...newer, ...others]))
+      const open = others.find(({ name }) => name === chart.panelName)
       if (open) applyRecord(open)
       return
     }
@@ -119,6 +135,18 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (data.sync && isWhole(data)) list.push(data)
     chart.setPanelList(newestFirst(list))
     if (place >= 0 && data.name === chart.panelName && isWhole(data)) applyRecord(data)
+  }
+
+  /** The open chart began as this page knew it; another device, or another page of the app, may have gone on with it since. */
+  function showNewer(): void {
+    const open = chart.panelList.find(({ name }) => name === chart.panelName)
+    if (open && open.updateTime > (panelData.updateTime ?? 0)) applyRecord(open)
+  }
+
+  /** Another page of the app, with the same user, has stored its charts. */
+  async function readAnew(): Promise<void> {
+    await chart.openUserCharts(true)
+    showNewer()
   }
 
   /** From the server for a signed-in user who keeps charts there, else from this device. */
@@ -141,11 +169,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     }
     const isLocal = list.length === 0
     if (isLocal) list = [...chart.panelList]
-    // A chart that was saved while the server was asked, or whose last save never arrived there, is newer than its answer.
-    const servedAt = new Map(list.map(({ name, updateTime }) => [name, updateTime]))
-    const isNewer = ({ name, updateTime }: SyncRecord) =>
-      updateTime >= askedAt || (servedAt.has(name) ? updateTime > Number(servedAt.get(name)) : isUnsent(uid, name))
-    const recent = isLocal ? [] : chart.panelList.filter(isNewer).map((record) => ({ ...record, sync: true }))
+    const recent = isLocal ? [] : newerThan(list, askedAt).map((record) => ({ ...record, sync: true }))
     const others = list.filter(({ name }) => !recent.some((record) => record.name === name))
     chart.setPanelList(newestFirst([...recent, ...others]))
     const served = isLocal ? [] : others.map(({ name }) => name)
@@ -156,12 +180,24 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
         // They go out with the next start.
       })
     }
-    // The open chart began as this device knew it; another one may have gone on with it since.
-    const open = others.find(({ name }) => name === chart.panelName)
-    if (open && open.updateTime > (panelData.updateTime ?? 0)) applyRecord(open)
-    // After a request that failed, nobody knows what the server holds: it must not be replaced then.
-    if (isLocal && isAnswered) chart.syncUserChart({ overwrite: 1 })
+    showNewer()
+    if (chart.awaitsOlderCharts) {
+      await chart.olderCharts()
+      if (main.uid !== uid) return
+      if (hasSavedInstead()) openAnew()
+      await getSyncChartList()
+    } else if (isLocal && isAnswered) {
+      // After a request that failed, nobody knows what the server holds: it must not be replaced then.
+      chart.syncUserChart({ overwrite: 1 })
+    }
   }
+
+  /** A chart that nobody has changed gives way to the saved one with which full screen goes on. */
+  const hasSavedInstead = () =>
+    Boolean(chart.fullStatus) &&
+    !panelData.needSync &&
+    !useReplayStore().isReplay &&
+    chart.panelList.some(({ panelInfo }) => panelInfo.stock?.symbolId === variety.stock.symbolId)
 
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
@@ -181,18 +217,16 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
 
   /**
    * Another user has the page, or a guest. A chart that its user has changed leaves with the user; what a guest has drawn goes
-   * along. One that nobody has changed gives way to the saved one with which full screen goes on.
+   * along.
    */
   async function changeUser(): Promise<void> {
-    const { symbolId } = variety.stock
     const { chartsOf } = chart
     const older = chart.openUserCharts()
-    const hasOwn = chart.fullStatus && chart.panelList.some(({ panelInfo }) => panelInfo.stock?.symbolId === symbolId)
-    const mustGo = main.isLogin ? hasOwn && !panelData.needSync : panelData.needSync
-    if (chart.chartsOf !== chartsOf && symbolId && mustGo && !useReplayStore().isReplay) openAnew()
+    const mustGo = main.isLogin ? hasSavedInstead() : panelData.needSync && !useReplayStore().isReplay
+    if (chart.chartsOf !== chartsOf && variety.stock.symbolId && mustGo) openAnew()
     await older
     await getSyncChartList()
   }
 
-  return { updateChart, getSyncChartList, changeUser }
+  return { updateChart, getSyncChartList, changeUser, readAnew }
 }

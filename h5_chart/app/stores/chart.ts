@@ -34,7 +34,7 @@ import { defaultPeriods, PeriodUnit, parsePeriodName, periodMillis, periodUnits 
 import { SocketCmd } from '../tables/sockets'
 import { useMainStore } from './main'
 import { useReplayStore } from './replay'
-import { openCharts, readOlderCharts, storeCharts } from './storedCharts'
+import { joinCharts, openCharts, readOlderCharts, storeCharts } from './storedCharts'
 import { noteUnsent } from './unsentCharts'
 
 const maxSavedCharts = 100
@@ -148,6 +148,12 @@ function normalisedPeriod(period: Readonly<Period>): Period {
 const isSamePeriod = (a: Readonly<Period>, b: Readonly<Period>) =>
   a.peiod === b.peiod && Number(a.periodNum) === Number(b.periodNum)
 
+/** ms. Some web views answer a request for their database late or never, and the chart waits for the older ones when it starts. */
+const patience = 1500
+
+/** Settles once the older charts of whoever has the page have come, or can't be read. */
+let olderCharts = Promise.resolve()
+
 /** The last saved chart found room on the device; the user is told once when it doesn't. */
 let hasRoom = true
 
@@ -170,6 +176,8 @@ export const useChartStore = defineStore('chart', {
     panelData: freshPanelData(),
     /** The user whose saved charts these are; a guest is an empty text. */
     chartsOf: undefined as string | undefined,
+    /** Some of them are still to come from this device. */
+    awaitsOlderCharts: false,
     /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
     panelList: markRaw<SyncRecord[]>([]),
     chartTempList: markRaw<ChartTemplate[]>([]),
@@ -214,19 +222,30 @@ export const useChartStore = defineStore('chart', {
 
     /**
      * Brings the charts of whoever has the page now, the newest at once. Most users have no older ones; the others must have
-     * them before full screen opens a symbol with the chart saved for it.
+     * them before full screen opens a symbol with the chart saved for it. From a slow phone they come later.
      */
-    async openUserCharts(): Promise<void> {
+    async openUserCharts(isAnew = false): Promise<void> {
       const { isLogin, uid } = useMainStore()
       const user = isLogin ? String(uid) : ''
-      if (this.chartsOf === user) return
-      this.chartsOf = user
-      this.panelList = markRaw(openCharts(user))
-      const older = await readOlderCharts()
-      const list = toRaw(this.panelList)
-      const missing = older.filter(({ name }) => list.every((record) => record.name !== name))
-      if (missing.length > 0) this.panelList = markRaw([...list, ...missing])
+      if (isAnew || this.chartsOf !== user) {
+        this.chartsOf = user
+        this.panelList = markRaw(openCharts(user))
+        olderCharts = this.addOlderCharts(user)
+      }
+      await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
+      // Whoever has signed in meanwhile has charts of their own.
+      if (this.chartsOf !== user) await this.openUserCharts()
     },
+
+    async addOlderCharts(user: string): Promise<void> {
+      this.awaitsOlderCharts = true
+      const older = await readOlderCharts()
+      if (this.chartsOf !== user) return
+      this.awaitsOlderCharts = false
+      if (older.length > 0) this.panelList = markRaw(joinCharts(toRaw(this.panelList), older))
+    },
+
+    olderCharts: () => olderCharts,
 
     modifyChartSetting(values: Partial<ChartSettings>, post = false): void {
       for (const key of Object.keys(defaultChartSettings) as (keyof ChartSettings)[]) {

@@ -1,15 +1,34 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../records'
-import { readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
+import { useChartStore } from './chart'
+import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
 
-test('a database that never answers holds up no start, and loses nothing', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(IDBRequest.prototype, 'addEventListener').mockImplementation(() => {})
-  localStorage.setItem('olderCharts', '["a"]')
-  expect(await readOlderCharts()).toEqual([])
-  const newest = { name: 'b', panelInfo: {} } as SyncRecord
-  expect(await storeCharts([newest])).toBe(true)
-  expect(readStoredCharts()).toEqual([newest])
-  expect(localStorage.getItem('olderCharts')).toBe('["a"]')
+test('a slow database holds up no start and loses nothing, and its charts come when it answers', async () => {
+  const chart = (name: string) => ({ name, panelInfo: {}, source: 'x'.repeat(700_000), updateTime: 1 }) as SyncRecord
+  openCharts('')
+  await readOlderCharts()
+  await storeCharts([chart('a'), chart('b'), chart('c')])
+  expect(localStorage.getItem('olderCharts')).toBe('["c"]')
+
+  const answers: (() => void)[] = []
+  const listen = IDBRequest.prototype.addEventListener
+  vi.spyOn(IDBRequest.prototype, 'addEventListener').mockImplementation(function (this: IDBRequest, type, listener) {
+    const answer = listener as (event: unknown) => void
+    listen.call(this, type, (event) => void answers.push(() => answer.call(this, event)))
+  })
+  setActivePinia(createPinia())
+  const page = useChartStore()
+  const names = () => page.panelList.map(({ name }) => name)
+  await page.openUserCharts()
+  expect(names()).toEqual(['a', 'b'])
+  page.keepRecord({ ...chart('new'), updateTime: 2 })
+  expect(readStoredCharts().map(({ name }) => name)).toEqual(['new', 'a', 'b'])
+  expect(localStorage.getItem('olderCharts')).toBe('["c"]')
+
+  vi.mocked(IDBRequest.prototype.addEventListener).mockRestore()
+  for (const answer of answers) answer()
+  await page.olderCharts()
+  expect(names()).toEqual(['new', 'a', 'b', 'c'])
   localStorage.clear()
 })

@@ -101,3 +101,63 @@ test('each user has charts of their own, and what nobody owns goes along with th
   expect(await open('2')).toEqual(['a', 'd', 'e', 'f'])
   expect(await open('3')).toEqual([])
 })
+
+test('wherever the page ends, each user finds all of their charts again, and no other’s', () => {
+  const chart = (name: string) => ({ name, panelInfo: {}, updateTime: 1 }) as SyncRecord
+  const open = (uid: string) => new Set(openCharts(uid).map(({ name }) => name))
+  const moments: Record<string, string>[] = []
+  for (const change of ['setItem', 'removeItem'] as const) {
+    const original = Storage.prototype[change] as (...given: string[]) => void
+    vi.spyOn(Storage.prototype, change).mockImplementation(function (this: Storage, ...given: string[]) {
+      original.apply(this, given)
+      moments.push({ ...localStorage })
+    })
+  }
+  openCharts('1')
+  storeCharts([chart('a'), chart('b'), chart('gone')])
+  openCharts('2')
+  storeCharts([chart('c')])
+  openCharts('')
+  storeCharts([chart('guest')])
+  openCharts('1')
+  const signedOut = moments.length
+  storeCharts([chart('a'), chart('b'), chart('guest')])
+  openCharts('2')
+  vi.restoreAllMocks()
+
+  for (const [i, stored] of moments.entries()) {
+    const after = (uid: string) => {
+      localStorage.clear()
+      for (const [key, text] of Object.entries(stored)) localStorage.setItem(key, text)
+      return open(uid)
+    }
+    const [first, second] = [after('1'), after('2')]
+    const knows = (name: string) => Object.values(stored).some((text) => text.includes(`{"name":"${name}"`))
+    for (const name of ['a', 'b', 'gone']) {
+      expect([i, name, first.has(name), second.has(name)]).toEqual([i, name, knows(name), false])
+    }
+    expect([i, first.has('c')]).toEqual([i, false])
+    if (i >= signedOut) expect([i, [...second].filter((name) => name !== 'guest')]).toEqual([i, ['c']])
+    if (i >= signedOut) expect([i, first.has('guest')]).toEqual([i, true])
+  }
+})
+
+test('a first start with this version brings back no chart that another device has deleted', async () => {
+  const chart = (name: string, sync: boolean) => ({ name, panelInfo: {}, sync })
+  localStorage.setItem('localChartList', JSON.stringify([chart('served', true), chart('made here', false)]))
+  expect(openCharts('1')).toHaveLength(2)
+  expect([isUnsent('1', 'served'), isUnsent('1', 'made here')]).toEqual([false, true])
+})
+
+test('a chart from the database outlives its change, when the local storage hasn’t reached the disk yet', async () => {
+  const chart = (name: string, updateTime: number) =>
+    ({ name, panelInfo: {}, source: 'x'.repeat(700_000), updateTime }) as SyncRecord
+  await readOlderCharts()
+  const [a, b, c] = [chart('a', 3), chart('b', 2), chart('c', 1)]
+  await storeCharts([a, b, c])
+  const onDisk = { ...localStorage }
+  await storeCharts([chart('c', 4), a, b])
+  for (const [key, text] of Object.entries(onDisk)) localStorage.setItem(key, text)
+  expect(openCharts('')).toEqual([a, b])
+  expect(await readOlderCharts()).toEqual([c])
+})

@@ -1,7 +1,8 @@
 /**
  * The saved charts on this device, each user's apart. The newest lie in the local storage, where they are written at once, also
  * while the page goes away. It has little room, and a long text holds up the page: older charts move on to the browser's
- * database. They leave the one place only when the other has them.
+ * database. They leave the one place only when the other has them. A browser may take minutes to bring the local storage to the
+ * disk, so what the database has of a chart stays there as long as the chart does.
  */
 import type { IDBPDatabase } from 'idb'
 import type { SyncRecord } from '../records'
@@ -18,9 +19,6 @@ const databaseName = 'savedCharts'
 const table = 'charts'
 /** Letters of saved charts in the local storage, besides the newest. */
 const room = 1_000_000
-/** ms. Some web views never answer a request for their database, and the chart waits for the older ones when it starts. */
-const patience = 1500
-
 /** The charts of one user; those of a guest have no name behind their keys, and neither had any before users were told apart. */
 interface Shelf {
   readonly uid: string
@@ -63,30 +61,44 @@ const asideKey = (uid: string) => `${key} ${uid || 'guest'}`
 const placeOf = (uid: string) => (readOwner().uid === uid ? key : asideKey(uid))
 
 /** Letters are added, not joined: that would copy a million of them once more. */
-function write(list: readonly SyncRecord[], uid: string): boolean {
+function writeList(place: string, list: readonly SyncRecord[]): boolean {
   let text = ''
   for (const record of list) text += (text && ',') + textOf(record)
-  const place = placeOf(uid)
-  // First the owner: what lies there without one would go to the next user.
-  const isNoted = place !== key || writeStorage(ownerKey, { uid, names: namesOf(list) })
-  return isNoted && writeStorage(place, `[${text}]`)
+  return writeStorage(place, `[${text}]`)
+}
+
+function write(list: readonly SyncRecord[], uid: string): boolean {
+  const owner = readOwner()
+  if (owner.uid !== uid) return writeList(asideKey(uid), list)
+  // First the owner, of what is still there, too: what lies there without one would go to the next user.
+  const names = [...new Set([...owner.names, ...namesOf(list)])]
+  return writeStorage(ownerKey, { uid, names }) && writeList(key, list)
 }
 
 /** The charts of a list that can be shown: other devices and older versions have written to it, too. */
 export const readableCharts = (list: unknown): SyncRecord[] =>
   Array.isArray(list) ? list.filter((record) => isPlainRecord(record) && isPlainRecord(record.panelInfo)) : []
 
+/** Whether another page of the app, which has written under a key, has stored charts of the same user. */
+export const hasNewCharts = (changed: string | null): boolean => changed === key && readOwner().uid === shelf.uid
+
 export const readStoredCharts = (uid = shelf.uid): SyncRecord[] => readableCharts(readStorage(placeOf(uid)))
 
 const timeOf = ({ updateTime }: SyncRecord) => Number(updateTime) || 0
 export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => timeOf(b) - timeOf(a))
 
-/** Of a chart that is there twice, the newer one counts. */
-function join(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
+/** Of a chart that is there twice, the newer one counts; of two as old, the first. */
+export function joinCharts(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
   const byName = new Map<string, SyncRecord>()
   for (const record of newestFirst(lists.flat())) if (!byName.has(record.name)) byName.set(record.name, record)
   return [...byName.values()]
 }
+
+const readStoredAside = (uid: string) => readableCharts(readStorage(asideKey(uid)))
+
+/** One that was saved with `sync` is known to the server: when it is missing there, another device has deleted it. */
+const noteFree = (uid: string, free: readonly SyncRecord[]) =>
+  noteUnsent(uid, namesOf(free.filter(({ sync }) => !sync)), true)
 
 /**
  * Gives the page to a user, or to a guest without an id: the charts of the user before are put aside, and what a guest made
@@ -96,27 +108,30 @@ export function openCharts(uid: string): SyncRecord[] {
   shelf = shelfOf(uid)
   const before = readOwner()
   const there = readableCharts(readStorage(key))
-  if (uid === '' && before.uid === '') return there
   const owned = there.filter(({ name }) => before.uid !== '' && before.names.includes(name))
   const free = [...there.filter((record) => !owned.includes(record)), ...readStoredAside('')]
-  if (uid) noteUnsent(uid, namesOf(free), true)
-  if (before.uid === uid) return free.length > 0 ? moveIn(join(owned, free), uid) : owned
-
-  const list = join(readStoredAside(uid), free)
-  const left = join(owned, readStoredAside(before.uid))
-  // They find room in the place of each other.
-  for (const place of [key, ownerKey, asideKey(uid)]) localStorage.removeItem(place)
-  if (left.length > 0) writeStorage(asideKey(before.uid), left)
-  return moveIn(list, uid)
+  if (uid) noteFree(uid, free)
+  const isOwner = before.uid === uid
+  const aside = readStoredAside(uid)
+  if (isOwner && aside.length === 0 && (uid === '' || free.length === 0)) {
+    if (before.names.length > there.length) writeStorage(ownerKey, { uid, names: namesOf(there) })
+    return there
+  }
+  const list = joinCharts(isOwner ? owned : [], aside, free)
+  const left = isOwner || before.uid === '' ? [] : joinCharts(owned, readStoredAside(before.uid))
+  // The page may end at any moment. Until all is done, what changes hands lies aside; a full device has no room for it twice.
+  writeList(asideKey(uid), list)
+  replace([key], asideKey(before.uid), left)
+  writeStorage(ownerKey, { uid, names: namesOf(list) })
+  replace([asideKey(uid), asideKey('')], key, list)
+  return list
 }
 
-const readStoredAside = (uid: string) => readableCharts(readStorage(asideKey(uid)))
-
-function moveIn(list: SyncRecord[], uid: string): SyncRecord[] {
-  localStorage.removeItem(asideKey(''))
-  writeStorage(ownerKey, { uid, names: [] })
-  write(list, uid)
-  return list
+/** Writes a list, and takes away what it stands for. When there is too little room, that goes first, and then the oldest. */
+function replace(places: readonly string[], place: string, list: readonly SyncRecord[]): void {
+  const isWritten = list.length === 0 || writeList(place, list)
+  for (const old of places) localStorage.removeItem(old)
+  for (let count = list.length; !isWritten && count > 0 && !writeList(place, list.slice(0, count)); ) count--
 }
 
 async function connect(name: string): Promise<IDBPDatabase> {
@@ -140,9 +155,9 @@ export async function readOlderCharts(): Promise<SyncRecord[]> {
   if (mine !== shelf) return []
   if (free.length > 0) {
     mine.guests = guests
-    noteUnsent(mine.uid, namesOf(free), true)
+    noteFree(mine.uid, free)
   }
-  return join(own, free)
+  return joinCharts(own, free)
 }
 
 async function readDatabase(mine: Shelf): Promise<SyncRecord[]> {
@@ -150,8 +165,7 @@ async function readDatabase(mine: Shelf): Promise<SyncRecord[]> {
   let charts: SyncRecord[] = []
   if (Array.isArray(names) && names.length > 0) {
     try {
-      const silence = new Promise<never>((_, reject) => setTimeout(reject, patience, new Error('No answer')))
-      const stored = await Promise.race([openDatabase(mine).then((charts) => charts.getAll(table)), silence])
+      const stored = await (await openDatabase(mine)).getAll(table)
       charts = readableCharts(stored.map((text) => JSON.parse(String(text)))).filter(({ name }) => names.includes(name))
     } catch (error) {
       // Without them nothing may be written there: they may be back with the next start.
@@ -168,13 +182,13 @@ export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean>
   const mine = shelf
   mine.latest = list
   let near = storeNear(mine, list)
-  const hasMoved = await moveOlder(mine, list, near)
+  const hasMoved = await moveOlder(mine, list)
   // A later list tells for itself.
   if (mine.latest !== list) return true
   if (hasMoved) near = storeNear(mine, list)
   const isStored = (record: SyncRecord) => near.includes(record) || mine.older?.get(record.name) === record
   if (mine.guests && list.every(isStored)) {
-    moveOlder(mine.guests, [], [])
+    moveOlder(mine.guests, [])
     mine.guests = undefined
   }
   return near[0] === list[0]
@@ -216,13 +230,11 @@ function nameOlder(mine: Shelf): boolean {
 }
 
 /** Brings the database in line with a list. True when the local storage can let go of something. */
-async function moveOlder(mine: Shelf, list: readonly SyncRecord[], near: readonly SyncRecord[]): Promise<boolean> {
+async function moveOlder(mine: Shelf, list: readonly SyncRecord[]): Promise<boolean> {
   const known = mine.older
   if (!known) return false
-  const far = olderIn(list)
-  const added = far.filter((record) => known.get(record.name) !== record)
-  // A chart that is to leave stays until its present self lies in the local storage.
-  const kept = new Set(list.filter((record) => far.includes(record) || !near.includes(record)).map(({ name }) => name))
+  const added = olderIn(list).filter((record) => known.get(record.name) !== record)
+  const kept = new Set(namesOf(list))
   if (added.length === 0 && [...known.keys()].every((name) => kept.has(name))) return false
   try {
     const { store, done } = (await openDatabase(mine)).transaction(table, 'readwrite')
