@@ -103,6 +103,17 @@ test('a replay is saved under one id, and goes on from there with its account an
   expect(useOrderStore().historyList).toHaveLength(1)
 })
 
+test('within the bar of a longer period a replay is saved as it was in the shorter one, whose bars are over', async () => {
+  const save = vi.spyOn(quotesApi, 'saveReplayInfo').mockResolvedValue()
+  useChartStore().currentPeriod = useChartStore().getPeriodByName('D1')
+  training.held = { period: 'M5' }
+  replay.replayTime = bars[0].t + 300_000
+  await archive.save()
+  expect(save).toHaveBeenCalledWith(
+    expect.objectContaining({ period: expect.objectContaining({ name: 'M5' }), replayTime: bars[0].t + 299_999 }),
+  )
+})
+
 /** As a replay in H1 that had begun with 1000 and holds no order. */
 const saved = () => ({
   id: 7,

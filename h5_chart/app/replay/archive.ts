@@ -96,16 +96,18 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     const record = chart.currentRecord()
     if (!newest || !record) return undefined
     const { replayStock } = variety
+    // The newest bar of a longer period ends after the replay's present: who takes it up again must not see how.
+    const { held } = player.training
     return {
       id,
       stock: {
         ...Object.fromEntries(stockFields.map((field) => [field, replayStock[field]])),
         stockName: replayStock.name,
       },
-      period: chart.currentPeriod,
+      period: held ? chart.getPeriodByName(held.period) : chart.currentPeriod,
       startTime: Number(replay.startTime),
       endTime: Number(replay.endTime),
-      replayTime: newest.t,
+      replayTime: held ? Number(replay.replayTime) - 1 : newest.t,
       schedule: replay.percent,
       replayDuration: replay.duration,
       setting: replay.replayUserSetting,

@@ -45,7 +45,7 @@ export interface ReplayFinishInfo extends ReplayTimes {
 
 /** A saved replay. */
 export interface ReplayArchive extends ReplaySummary {
-  /** Start of the newest bar on the chart. */
+  /** Within the newest bar that is over, mostly its start. */
   readonly replayTime: number
   /** s */
   readonly replayDuration: number
