@@ -10,6 +10,7 @@ import { useOrderStore } from '../stores/order'
 import { ReplayMode, ReplayState, useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { createPlayer, type Player } from './player'
+import { barSoFar } from './times'
 
 const [minute, hour] = [60_000, 3_600_000]
 const noon = Date.UTC(2024, 0, 10, 12)
@@ -20,9 +21,11 @@ let replay: ReturnType<typeof useReplayStore>
 /** Held back until the test lets the bars come. */
 let isSlow: Promise<void> | undefined
 
-/** The market: M5 and H1 bars of any time, newest first. */
-const lengthOf = () => (useChartStore().currentPeriod.name === 'H1' ? hour : 5 * minute)
-const barsUpTo = (time: number, count = 20) => makeBars(count, Math.floor(time / lengthOf()) * lengthOf(), lengthOf())
+/** The market: M5, H1 and D1 bars of any time, newest first. */
+const lengths: Readonly<Record<string, number>> = { M5: 5 * minute, H1: hour, D1: 24 * hour }
+const lengthOf = (period = useChartStore().currentPeriod.name) => lengths[period]
+const barsUpTo = (time: number, count = 20, length = lengthOf()) =>
+  makeBars(count, Math.floor(time / length) * length, length)
 
 const loader: KLineLoader = {
   async getStockData(_type, handle) {
@@ -32,7 +35,7 @@ const loader: KLineLoader = {
     panelPointsMap[name] = [...bars]
     return bars
   },
-  barsSince: async (from) => barsUpTo(from + 9 * lengthOf(), 10),
+  barsSince: async (from, { name }) => barsUpTo(from + 9 * lengthOf(name), 10, lengthOf(name)),
   fillGap: async () => true,
 }
 
@@ -184,4 +187,25 @@ test('a longer period that is chosen in a pause hides how its newest bar ends un
     close(shown()),
     noon + hour,
   ])
+})
+
+test('a day that isn’t over shows what has happened since its beginning, and an hour after that its own minutes', async () => {
+  await player.startReplay()
+  player.pauseReplay()
+  const minutes = [...panelPointsMap[name]]
+  const { sell } = replay.currentPrice
+  const change = async (from: string, to: string) => {
+    player.holdPrice(from, to)
+    choosePeriod(to)
+    await player.reload()
+    await vi.advanceTimersByTimeAsync(0)
+    return barsUpTo(noon - 100)[0]
+  }
+  const midnight = noon - 12 * hour
+  const hours = makeBars(10, midnight + 9 * hour, hour)
+  const day = await change('M5', 'D1')
+  expect(minutes.at(-1)?.t).toBeGreaterThan(hours[0].te)
+  expect(shown()).toEqual(barSoFar(day, [...minutes, ...hours], sell))
+  const newestHour = await change('D1', 'H1')
+  expect(shown()).toEqual(barSoFar(newestHour, minutes, sell))
 })

@@ -46,9 +46,10 @@ export interface Training {
   resumes?: boolean
   /**
    * A longer period was chosen in a pause. Its newest bar ends later than the replay's present, so it shows only what has
-   * happened so far. `bar` is the whole one, as which it ends when the replay goes on.
+   * happened so far. `bar` is the whole one, as which it ends when the replay goes on, and `parts` are the bars that the chart
+   * had in the `period` before.
    */
-  held?: { readonly period: string; bar?: KLinePoint }
+  held?: { readonly period: string; bar?: KLinePoint; parts?: readonly KLinePoint[] }
 }
 
 export type Player = ReturnType<typeof createPlayer>
@@ -163,6 +164,20 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     changeNewestBar(held.bar)
   }
 
+  /** Its beginning may be older than the bars that the chart had: the hours since then follow. */
+  async function showBarSoFar(whole: KLinePoint, parts: readonly KLinePoint[]): Promise<void> {
+    const show = (known: readonly KLinePoint[]) => changeNewestBar(barSoFar(whole, known, replay.currentPrice.sell))
+    show(parts)
+    const current = panel()
+    const oldest = parts.at(-1)
+    if (!current || !oldest || oldest.t <= whole.t) return
+    const request = barsSince(whole.t, chart.getPeriodByName('H1'), current, new AbortController().signal)
+    const hours = await request.catch(() => [])
+    if (training.held?.bar !== whole) return
+    const over = hours.filter(({ te }) => te <= Number(replay.replayTime))
+    if (over.length > 0) show([...parts.filter(({ t }) => t >= over[0].te), ...over])
+  }
+
   const showProgress = ({ te }: KLinePoint) => {
     replay.percent = queue.isPlayedOut ? 100 : progressAt(te, Number(replay.startTime), Number(replay.endTime))
   }
@@ -175,13 +190,12 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     const own = loading
     const { panelName } = chart
     moveCursor(time, { newFinish: true, fLoading: true })
-    let before: readonly KLinePoint[] = []
     try {
       const page = await getStockData(Direction.older, (stage, bars) => {
         if (stage !== 'front' || !panelName) return
         // At once: indicators ask the services for volumes up to the present.
         if (movesOn && !training.held) replay.replayTime = bars[0].te
-        before = [...webChart_GetPanelPoints(panelName)]
+        if (training.held) training.held.parts ??= [...webChart_GetPanelPoints(panelName)]
         webChart_ClearPointsInPanel(panelName)
       })
       if (!Array.isArray(page)) return undefined
@@ -194,7 +208,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     const { held } = training
     if (held && comparePeriodNames(chart.currentPeriod.name, held.period) > 0) {
       held.bar = { ...newest }
-      changeNewestBar(barSoFar(newest, before, replay.currentPrice.sell))
+      showBarSoFar(held.bar, held.parts ?? [])
     } else {
       training.held = undefined
       setPrice(newest)
