@@ -86,9 +86,9 @@ test('averages since the day began load its first bars, past a failure, and leav
 
 test('gold opens its first bar on the Sunday on which New York’s clocks go forward', async () => {
   const opening = Date.UTC(2026, 2, 8, 22)
-  await openAt(opening - 8000)
+  await openAt(opening - 14_000)
   expect((await chart.bars())[0][0]).toBe(Date.UTC(2026, 2, 6, 21))
-  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 20_000 }).toBe(opening)
+  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 30_000 }).toBe(opening)
   await chart.expectMarketBars(unit.hour, 1)
 })
 

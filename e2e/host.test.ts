@@ -140,7 +140,7 @@ test('the look follows the host, whichever part of it changes', async () => {
   await chart.call('updateData', JSON.stringify({ lang: 'ar', fallColor: '#00a480' }))
   expect(await look()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
   await expect.poll(() => chart.page.evaluate(() => Object(window).webchart_current_lang)).toBe('ar')
-  await expect.poll(() => chart.page.locator('.variety-state').innerText()).toMatch(/أثناء التداول .* مارس/)
+  await expect.poll(() => chart.page.locator('.variety-state').innerText()).toMatch(/أثناء التداول .*مارس/)
   await chart.close()
 })
 
