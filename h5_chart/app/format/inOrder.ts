@@ -9,11 +9,12 @@ import { formatDate, formatRelativeTime, formatTimeAgo } from './dates'
 const fromLeft = (text: string) => `\u2066${text}\u2069`
 const fromRight = (text: string) => `\u2067${text}\u2069`
 
-const arabicMonth = new RegExp(monthNames.ar?.join('|') ?? '')
+/** With the blank behind it: pictures of a page are painted word by word, and a mark at a letter would cut its word. */
+const arabicMonth = new RegExp(`(?:${monthNames.ar?.join('|')}) ?`)
 
 /** Arabic dates run as on the chart's time axis: the day stands right, where reading begins, and the clock left. */
 const dateInOrder = (text: string): string =>
-  language.value === 'ar' && arabicMonth.test(text) ? fromLeft(text.replace(arabicMonth, '\u200E$&\u200E')) : text
+  language.value === 'ar' && arabicMonth.test(text) ? fromLeft(text.replace(arabicMonth, '$&\u200E')) : text
 
 const inOrder =
   <Given extends unknown[]>(write: (...given: Given) => string) =>
