@@ -109,9 +109,10 @@ function comeDown({ timeStamp, target }: Event): void {
 addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', comeDown, { capture: true, passive: true })
 // Keyboards and screen readers tap without a finger.
 document.addEventListener('click', (event) => event.detail === 0 && comeDown(event), true)
-// What covers the page closes when a finger lifts, or begins to fade by itself.
+// What covers the page closes when a finger lifts, or begins to fade or to slide away by itself.
 addEventListener('touchend', look, { capture: true, passive: true })
 addEventListener('animationstart', look, true)
+addEventListener('transitionrun', look, true)
 // A frame grows with the window, and what stands at its end moves within it.
 addEventListener('resize', look)
 // The host has screens of its own that cover the page.

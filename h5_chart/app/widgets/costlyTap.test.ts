@@ -1,0 +1,39 @@
+import { createPinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { createApp, h, ref, withDirectives } from 'vue'
+import '../app.css'
+import bottomPopup from './bottomPopup.vue'
+import { unseenTime, vCostly } from './costlyTap'
+
+const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
+
+test('what a sheet has covered costs nothing until it has been seen, also when the sheet goes by itself', async () => {
+  let orders = 0
+  const isOpen = ref(true)
+  const control = {
+    style: 'position: fixed; inset: auto 0 0; block-size: 50px',
+    onClick: () => {
+      orders += 1
+    },
+  }
+  const place = document.body.appendChild(document.createElement('div'))
+  const app = createApp(() => [
+    withDirectives(h('button', control), [[vCostly]]),
+    h(bottomPopup, { show: isOpen.value, overlay: false, fixH: true }),
+  ])
+  app.use(createPinia()).mount(place)
+  const button = place.querySelector('button')!
+  const isCovered = () => document.elementFromPoint(innerWidth / 2, innerHeight - 25) !== button
+  await expect.poll(isCovered).toBe(true)
+  await pause(unseenTime)
+
+  isOpen.value = false
+  await expect.poll(isCovered).toBe(false)
+  button.click()
+  expect(orders).toBe(0)
+  await pause(unseenTime)
+  button.click()
+  expect(orders).toBe(1)
+  app.unmount()
+  place.remove()
+})
