@@ -129,7 +129,7 @@ test('a colour that is dragged is shown at once, and once more at the end of the
   await expect.poll(() => [...shown]).toEqual(['#111111', '#444444'])
 })
 
-test('what a drawing makes of settings that were only tried goes back with them', () => {
+test('what a drawing makes of settings that were only tried goes back with them', async () => {
   const panel = webChart_CreatePanelParam('main')
   panelPointsMap.main = makeBars(60)
   webChart_RedrawPanel(panel)
@@ -144,6 +144,8 @@ test('what a drawing makes of settings that were only tried goes back with them'
   Object.assign(settings, { mode: 3, barsInfo: [] })
   webChart_RedrawPanel(panel)
   expect(height()).not.toBe(before)
+  // The chart is free to show the next change at once.
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
   cancel()
   webChart_RedrawPanel(panel)
   expect(height()).toBe(before)

@@ -52,9 +52,10 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     if (isIndicator) reset_draw_top_left_hocl_text()
   })
 
-  let isReadingBack = false
+  /** Several settings change as one: what the chart showed in between would be no setting of the user's. */
+  let isWhole = true
   function takeSettings(): void {
-    if (isReadingBack) return
+    if (!isWhole) return
     const changes: Partial<DrawObj> = _h_filterDifferentValue(known, toRaw(settings))?.to ?? {}
     const { points = [], ...others } = copy(changes)
     Object.assign(target, others)
@@ -73,9 +74,9 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     const changes = _h_filterDifferentValue(known, settingsNow())?.to
     if (!changes) return
     for (const record of [known, opening.settings]) Object.assign(record, copy(changes))
-    isReadingBack = true
+    isWhole = false
     Object.assign(settings, changes)
-    isReadingBack = false
+    isWhole = true
   }
   onChartChange(readBack)
 
@@ -108,7 +109,10 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     cancel() {
       // What a drawing made of its new settings while it was painted goes back with them.
       Object.assign(known, settingsNow())
+      isWhole = false
       Object.assign(settings, copy(opening.settings))
+      isWhole = true
+      takeSettings()
       Object.assign(periodList, copy(opening.periodList))
     },
   }

@@ -8,7 +8,12 @@ import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { factsOf } from '../state/toolFacts'
 import { beginsDrawing } from '../tools/lifeCycle'
-import { type WorkAreaType, webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
+import {
+  type WorkAreaType,
+  webChart_DrawObjStatus,
+  webChart_msgType,
+  webChartWorkAreaType,
+} from '../vocabulary/enumerations'
 import { isDrawType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
 import { ChartFinger } from './chartFinger'
@@ -62,9 +67,10 @@ function closeOpenEvent(touched: DrawObj | null, { offsetX, offsetY }: ChartTouc
 
 /** A drawing that may be moved goes with the finger at once. */
 function hold(drawing: DrawObj, touch: ChartTouch, panel: _PanelParam): Gesture {
-  const isTouchedAgain = drawing.name === engine._prevClickedDrawObjName
+  // Another tool or undo may have ended its selection since: the first tap selects it anew.
+  const isSelected = drawing.status === webChart_DrawObjStatus.be_selected
   turnTo(drawing, touch)
-  return new HeldDrawing(drawing, panel, touch, isTouchedAgain && factsOf(drawing).hasEditor === true)
+  return new HeldDrawing(drawing, panel, touch, isSelected && factsOf(drawing).hasEditor === true)
 }
 
 /** Selects what can't be dragged, or nothing. A tap on an event marker goes on as a click. */

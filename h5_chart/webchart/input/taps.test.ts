@@ -4,6 +4,7 @@ import { getXValueByIdx, webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules, indexModules } from '../objects/kinds'
+import { webChartUnselectedAll } from '../objects/selection'
 import { editGraph } from '../paint/dragStep'
 import { isMouseIn } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
@@ -354,7 +355,8 @@ test.each([
 ])('%s (%i) tapped again and lifted %i px away opens the editor %i times', (_, type, way, times) => {
   addDrawing(type, [100, 100])
   tapAt(100, 100)
-  tapAt(20, 20)
+  // As undo and another tool do.
+  webChartUnselectedAll()
   tapAt(100, 100)
   const finger = touchAt(100, 100)
   expect(told()).not.toContain('DISPLAY_TEXT_INPUT')
