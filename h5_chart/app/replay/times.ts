@@ -43,10 +43,13 @@ export function randomStart(range: PeriodRange | undefined, now: number, chance 
 /** So many calendar months before a time. */
 const monthsBefore = (time: number, months: number): number => addPeriods(time, -months, getPeriodDate('MN1'))
 
-/** Where a replay of the last months begins; without `months` it begins anywhere. The server must have bars there. */
+/**
+ * Where a replay of the last months begins; without `months` it begins anywhere. The server must have bars there: as long as
+ * nobody knows since when, that is certain of now alone, but likely of the last months.
+ */
 export function quickStart(range: PeriodRange | undefined, now: number, months?: number): number {
-  const start = months === undefined ? randomStart(range, now) : monthsBefore(now, months)
-  return Math.max(start, range?.firstTime ?? now, earliestStart)
+  if (months === undefined) return range ? randomStart(range, now) : now
+  return Math.max(monthsBefore(now, months), range?.firstTime ?? 0, earliestStart)
 }
 
 /** Whole percent of the way from start to end. */
