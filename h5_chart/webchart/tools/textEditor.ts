@@ -94,7 +94,9 @@ const repaint = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_Get
 function finishWriting(): void {
   const drawing = writing?.drawing
   removeEditText()
-  if (drawing && engine._curDrawingToolType < webChart_ToolType.HORIZONTAL_LINE) selectObject(drawing)
+  if (!drawing || engine._curDrawingToolType >= webChart_ToolType.HORIZONTAL_LINE) return
+  selectObject(drawing)
+  engine.need_refresh = true
 }
 
 /** Does nothing when no text is being written. */
