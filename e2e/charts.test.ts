@@ -152,6 +152,23 @@ test('two pages of the app share a user’s charts, and each follows what is don
   await app.close()
 })
 
+test('charts that the local storage has no room for move on, and are there after a reload', async () => {
+  await chart.close()
+  const app = await browser.newContext(phone)
+  chart = await ChartPage.open(app, standin)
+  const many = ['a', 'b', 'c'].map((name) => ({ name, panelInfo: {}, updateTime: 1, source: 'x'.repeat(700_000) }))
+  const reload = async () => {
+    await chart.page.reload()
+    await expect.poll(async () => (await chart.store<{ panelList: object[] }>('chart')).panelList.length).toBe(3)
+  }
+  const near = () => chart.page.evaluate(() => localStorage.localChartList.length)
+  await chart.page.evaluate((list) => localStorage.setItem('localChartList', list), JSON.stringify(many))
+  await reload()
+  await expect.poll(near).toBeLessThan(1_500_000)
+  await reload()
+  await app.close()
+})
+
 /** The indicators and lines on the chart: where each lies, counted from the top, and whether it shows on this symbol. */
 const layout = () =>
   chart.page.evaluate(() => {

@@ -42,6 +42,6 @@ Object.assign(window, {
     add(path: string, run: Run): void {
       added[path] = run
     },
-    load: (paths: readonly string[]) => Promise.all(paths.map(bring)).then(() => require(paths[paths.length - 1])),
+    load: (path: string, paths: readonly string[]) => Promise.all(paths.map(bring)).then(() => require(path)),
   },
 })

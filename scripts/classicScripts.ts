@@ -45,7 +45,7 @@ function classicCode({ fileName, code, dynamicImports }: Chunk, bundle: Bundle, 
   const body = code
     .replace(dynamicImport, (_, _quote, name) => {
       const files = [...filesOf(folder + name, bundle)].filter((file) => !start.has(file)).map((file) => `./${file}`)
-      return `pageScripts.load(${JSON.stringify(files)})`
+      return `pageScripts.load("./${folder + name}",${JSON.stringify(files)})`
     })
     .replace(staticImport, `require($1./${folder}`)
   // The parentheses have the browser compile the whole file while it arrives. Without them it reads everything twice.

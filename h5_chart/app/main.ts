@@ -13,11 +13,13 @@ import { loadKit } from './host/kit'
 import { lazy } from './lazyImages'
 import { loadLanguage, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
+import { ensureStorage } from './storage'
 import { tickDisabledTools, tickIndicatorTypes } from './tables/chartObjects'
 import './widgets/numberFields'
 
 Object.assign(window, { t, eventBus, abledIndexInTick: tickIndicatorTypes, disabledDrawInTick: tickDisabledTools })
 
+ensureStorage()
 const app = createApp(App)
   .use(createPinia())
   .directive('hScroll', hScroll)

@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { getUrlQuery } from './pageQuery'
-import { getDeviceId, omitKeys, randomHex32, readStorage, writeStorage } from './storage'
+import { ensureStorage, getDeviceId, omitKeys, randomHex32, readStorage, writeStorage } from './storage'
 
 beforeEach(() => localStorage.clear())
 
@@ -20,6 +20,18 @@ test('what is stored comes back as it was written', () => {
   }
   writeStorage('', 'x')
   expect([readStorage(''), localStorage.length]).toEqual([undefined, 1])
+})
+
+test.each([
+  ['throws', () => expect.fail('forbidden')],
+  ['is missing', () => null],
+])('a page whose storage %s goes on, and knows that nothing is kept', (_, get) => {
+  const usual = Object.getOwnPropertyDescriptor(window, 'localStorage')!
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  Object.defineProperty(window, 'localStorage', { get, configurable: true })
+  ensureStorage()
+  expect([writeStorage('a', 1), readStorage('a')]).toEqual([false, ''])
+  Object.defineProperty(window, 'localStorage', usual)
 })
 
 test('ids: a device keeps its own, file names are always new', () => {

@@ -1,5 +1,19 @@
 /** The page's local storage, its device id and small things around plain records. */
 
+/** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
+export function ensureStorage(): void {
+  try {
+    if (localStorage) return
+  } catch {
+    // Forbidden.
+  }
+  const setItem = () => {
+    throw new DOMException('The page has no storage', 'QuotaExceededError')
+  }
+  const value = { getItem: () => null, removeItem() {}, setItem }
+  Object.defineProperty(window, 'localStorage', { value, configurable: true })
+}
+
 /** The value under a key: JSON read back, other text as it is, "" when nothing is stored. */
 export function readStorage(key: string): unknown {
   if (!key) return undefined

@@ -22,7 +22,10 @@ import { getDrawObjTotalPointNum } from '../../webchart/state/toolFacts'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import type { SyncRecord } from '../records'
-import { createSavedPanel } from './savedCharts'
+import { useChartStore } from '../stores/chart'
+import { useMainStore } from '../stores/main'
+import { noteUnsent } from '../stores/unsentCharts'
+import { createSavedPanel, useSavedCharts } from './savedCharts'
 
 const bars = makeBars(300)
 const look = () => webChart_GetPanelSyncInfo('A', webChart_initPanelParamConfig('A', { stock: { symbolId: 'S' } }))!
@@ -104,4 +107,28 @@ test('one damaged field changes no other, and what is unknown or was never there
       expect(others).toEqual(expected)
     }
   }
+})
+
+test('a list from another device takes away what was deleted there, and nothing that never arrived', () => {
+  localStorage.clear()
+  Object.assign(useMainStore(), { uid: '1' })
+  const chart = useChartStore()
+  const record = (name: string, updateTime = 1) => ({ name, panelInfo: {}, updateTime }) as SyncRecord
+  chart.panelList = [
+    record('changed here', 5),
+    record('made here', 4),
+    record('deleted', 3),
+    record('changed there', 2),
+  ]
+  noteUnsent('1', ['made here'], true)
+  const { updateChart } = useSavedCharts({ clearDataLoadNew: vi.fn(), changeStock: vi.fn() })
+  updateChart([record('changed here', 1), record('changed there', 6), record('made there', 3)])
+  expect(chart.panelList.map(({ name, updateTime }) => [name, updateTime])).toEqual([
+    ['changed there', 6],
+    ['changed here', 5],
+    ['made here', 4],
+    ['made there', 3],
+  ])
+  Object.assign(useMainStore(), { uid: '' })
+  localStorage.clear()
 })

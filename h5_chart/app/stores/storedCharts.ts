@@ -204,8 +204,7 @@ function storeNear(mine: Shelf, list: readonly SyncRecord[]): readonly SyncRecor
   // What is stored stays, and the newest goes in as long as there is room for it.
   const stored = new Map(readStoredCharts(uid).map((record) => [record.name, record]))
   const storedOf = (charts: readonly SyncRecord[]) => charts.flatMap(({ name }) => stored.get(name) ?? [])
-  const [newest, ...others] = list
-  const some = [newest, ...storedOf(others)]
+  const some = [...list.slice(0, 1), ...storedOf(list.slice(1))]
   if (write(some, uid)) return some
   // A chart that was deleted leaves all the same: else it would be back with the next start.
   const left = storedOf(list)

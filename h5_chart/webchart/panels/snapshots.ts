@@ -2,7 +2,7 @@
  * Whole copies of what is on the charts, in the browser's database, to step back and forth through. Undo works with the
  * operation log; this store is for callers who want the state itself.
  */
-import { type IDBPDatabase, openDB } from 'idb'
+import type { IDBPDatabase } from 'idb'
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { atRest } from '../objects/passing'
@@ -60,6 +60,7 @@ class WebchartSnapshot {
   }
 
   async #open(): Promise<void> {
+    const { openDB } = await import('idb')
     this.#database = await openDB(databaseName, undefined, {
       upgrade: (database) => {
         if (!database.objectStoreNames.contains(table)) database.createObjectStore(table, { keyPath: 'id' })
