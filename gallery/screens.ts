@@ -197,8 +197,8 @@ export const screens: readonly Screen[] = [
     open: async (chart) => {
       await openReplayOrder(chart, 1)
       const { page } = chart
-      await page.locator('.sheet').last().locator('.sheet-foot button').tap()
-      await page.locator('.van-dialog__confirm').tap()
+      await chart.tapSeen(page.locator('.sheet').last().locator('.sheet-foot button'))
+      await chart.tapSeen(page.locator('.van-dialog__confirm'))
       await page.locator('.sheet .tabs > button').last().tap()
     },
   },
