@@ -117,7 +117,8 @@ test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT, T.SIGNPOST])(
 )
 
 test('near the border the field stays in the plot, and it goes with the chart', () => {
-  const { field } = begin(T.TEXT, 300, 240)
+  const { drawing, field } = begin(T.TEXT, 300, 240)
+  const { t } = drawing.points[0]
   field.value = 'A resistance that has held since spring'
   field.dispatchEvent(new InputEvent('input'))
   const plot = field.parentElement!.getBoundingClientRect()
@@ -127,6 +128,13 @@ test('near the border the field stays in the plot, and it goes with the chart', 
   panel.xOffset -= 260
   webChart_refresh_now(panel)
   expect(field.getBoundingClientRect().right).toBeLessThan(right - 50)
+  // Out of sight it still belongs to its bar, less what it had moved to be seen.
+  panel.xOffset -= 600
+  webChart_refresh_now(panel)
+  removeEditText()
+  const bars = (Number(t) - Number(drawing.points[0].t)) / 3_600_000
+  expect(bars * panel.wItem).toBeGreaterThan(0)
+  expect(bars * panel.wItem).toBeLessThan(300)
 })
 
 test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT])(

@@ -24,8 +24,9 @@ const tapTime = 30
 
 interface Writing {
   readonly drawing: Drawing<TextOptions>
-  /** Where a text that would leave the plot stands instead, px from its own place. */
-  shift?: Point
+  /** Where a text that would leave the plot stands instead, px from its own place; and the sizes that this follows from. */
+  shift: Point
+  sizes?: string
   /** Cuts off what reaches beyond the plot. */
   readonly frame: HTMLElement
   readonly field: HTMLTextAreaElement
@@ -55,7 +56,7 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   // A finger in the field sets the caret; the chart under it stays where it is.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
 
-  writing = { drawing, frame, field, isOpening: true }
+  writing = { drawing, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
   drawing.isEditing = true
   engine.need_refresh = true
   frame.append(field)
@@ -104,7 +105,7 @@ export function removeEditText(): void {
   if (!writing) return
   const { drawing, frame, shift } = writing
   writing = undefined
-  if (shift) keepInSight(drawing, shift)
+  keepInSight(drawing, shift)
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
@@ -144,14 +145,17 @@ export function layFieldOver(
   const block = textBlock(drawing.value || hintOf(drawing), styleOn(panel, drawing))
   const width = block.width + 2 * (paddingX + border)
   const height = block.height + 2 * (paddingY + border)
-  let [left, top] = [corner.x - border, corner.y - border]
-  if (!isBound) {
+  const [x, y] = [corner.x - border, corner.y - border]
+  // It moves for what is written and for the keyboard. When the chart scrolls, it goes along, and stays at its bar.
+  const sizes = [width, height, panel.width, panel.height].join()
+  if (!isBound && sizes !== writing.sizes) {
     const beyond = 2 * (frameWidth - border)
-    left = Math.max(Math.min(left, right - width - beyond), 0)
-    top = Math.max(Math.min(top, bottom - height - beyond), 0)
+    const inPlot = (start: number, length: number, end: number) => Math.max(Math.min(start, end - length - beyond), 0)
+    writing.shift = { x: inPlot(x, width, right) - x, y: inPlot(y, height, bottom) - y }
+    writing.sizes = sizes
   }
-  const place = { x: left + border, y: top + border }
-  writing.shift = { x: place.x - corner.x, y: place.y - corner.y }
+  const { shift } = writing
+  const [left, top] = [x + shift.x, y + shift.y]
   // One property at a time: a saved or shared chart can't set more than its text's own look.
   Object.assign(field.style, {
     left: px(left),
@@ -170,7 +174,7 @@ export function layFieldOver(
     borderRadius: hasBox ? '0' : (drawing.borderRadiusList ?? []).map(px).join(' '),
   })
   field.style.setProperty('--placeHolder', placeholderColour(textColor))
-  return place
+  return { x: left + border, y: top + border }
 }
 
 /**
