@@ -109,8 +109,10 @@ test('a thousand drawings out of sight take no more than a few milliseconds of a
     ...[FIBONACCI_RETRACEMENT_LEVELS, FIBONACCI_TIME_CYCLE, FIBONACCI_CIRCLES],
   ]
   const drawings = Array.from({ length: 1000 }, (_, i) => {
-    const points = [bars[5000 + i], bars[5020 + i]].map(({ t, c }) => ({ x: 0, y: 0, t, yPrice: c + 1000 }))
-    return Object.assign(createNewDrawingObj(kinds[i % kinds.length], panel), { points, status: 0, value: 'Support' })
+    const kind = kinds[i % kinds.length]
+    const places = [bars[5000 + i], bars[5020 + i], ...(kind === LONG_POSITION ? [bars[5000 + i], bars[5000 + i]] : [])]
+    const points = places.map(({ t, c }, k) => ({ x: 0, y: 0, t, yPrice: c + 1000 + [0, 0, 10, -10][k] }))
+    return Object.assign(createNewDrawingObj(kind, panel), { points, status: 0, value: 'Support' })
   })
   const redrawWith = (objects: DrawObj[]) =>
     fastestTime(
