@@ -130,7 +130,7 @@ test('each user has charts of their own, and what a guest draws goes along with 
   await signIn(jonas)
   await expect.poll(shown).toEqual([gold, 2])
   expect(await saved()).toBe(1)
-  await expect.poll(() => users.map(({ uid }) => sent.get(uid)?.size)).toEqual([2, 1])
+  await expect.poll(() => [mira, jonas].map(({ uid }) => sent.get(uid)?.size)).toEqual([2, 1])
 })
 
 test('two pages of the app share a user’s charts, and each follows what is done on the other', async () => {

@@ -17,6 +17,8 @@ export interface User {
   readonly nickname: string
   readonly isVerified: boolean
   readonly accounts: readonly Account[]
+  /** Owns charts with patterns and profiles that the page has in no menu. */
+  readonly hasSpecialCharts?: boolean
 }
 
 /** Tokens look like real ones: with characters that need care in an address. */
@@ -46,6 +48,14 @@ export const users: readonly User[] = [
     nickname: 'Jonas',
     isVerified: false,
     accounts: [account(880_101, 'Live', 1)],
+  },
+  {
+    uid: '10003',
+    token: tokenFor('user 10003'),
+    nickname: 'Petra',
+    isVerified: true,
+    accounts: [account(880_201, 'Demo', 2)],
+    hasSpecialCharts: true,
   },
 ]
 

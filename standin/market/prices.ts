@@ -99,7 +99,7 @@ export class Prices {
     const high = Math.max(open, close) + wick(move, chance)
     const low = Math.max(1, Math.min(open, close) - wick(move, chance))
     const ticks = secondsOf(hours, day) * ticksPerSecond
-    const volume = Math.round(ticks * (15 + 10 * chance() + (10 * (high - low)) / move))
+    const volume = Math.round(ticks * (0.4 + 0.3 * chance() + (0.3 * (high - low)) / move))
     const turnover = Math.round((volume * (high + low + 2 * close)) / 4 / 10 ** this.symbol.digits)
     return { open, high, low, close, volume, turnover, ticks, seed, depth: 0 }
   }
