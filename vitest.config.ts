@@ -51,7 +51,13 @@ export default defineConfig({
       inChromium('bench', ['bench/**/*.bench.ts']),
       inChromium('gallery', ['gallery/**/!(*.node).gallery.ts']),
       {
-        test: { name: 'screens', environment: 'node', include: ['gallery/**/*.node.gallery.ts'], hookTimeout: 60_000 },
+        test: {
+          name: 'screens',
+          environment: 'node',
+          include: ['gallery/**/*.node.gallery.ts'],
+          hookTimeout: 60_000,
+          maxConcurrency: 3,
+        },
       },
       {
         test: {

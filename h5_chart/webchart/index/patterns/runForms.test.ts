@@ -3,55 +3,18 @@ import { afterEach, expect, test } from 'vitest'
 import { indexModules } from '../../objects/kinds'
 import { createIndicator } from '../../panels/addIndicator'
 import { indexDataMap } from '../../state/engine'
-import { addPanel, clearCharts, walkingBars } from '../../testing/fixtures'
+import { chartPatternBars, chartPatternScenes, high, low, median } from '../../testing/chartPatternScenes'
+import { addPanel, clearCharts } from '../../testing/fixtures'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import '../all'
 import type { ChartPatternMatch } from './chartPattern'
 
-const [low, median, high] = [0, 1, 2]
-
 afterEach(clearCharts)
 
-// The prices at which the market turns, from the oldest to the newest bar.
-test.each<[type: keyof typeof T, what: string, prices: number[], grades: number[]]>([
-  ['INDEX_CHART_FLAG_RISING', 'parallel lines', [105, 100, 120, 115, 118, 113, 125], [low, median]],
-  ['INDEX_CHART_FLAG_RISING', 'lines that meet', [105, 100, 120, 113, 117, 114, 125], []],
-  ['INDEX_CHART_FLAG_RISING', 'a swing before it as high as half its pole', [110.1, 100, 120, 115, 118, 113, 125], []],
-  ['INDEX_CHART_FLAG_RISING', 'hardly any breakout', [105, 100, 120, 115, 118, 113, 119.8], []],
-  ['INDEX_CHART_FLAG_FALLING', 'parallel lines', [115, 120, 100, 105, 102, 107, 95], [low, median]],
-  ['INDEX_CHART_TRIANGLE_FLAG_RISING', 'lines that meet', [105, 100, 120, 113, 117, 114, 125], [low, median]],
-  ['INDEX_CHART_TRIANGLE_FLAG_RISING', 'parallel lines', [105, 100, 120, 115, 118, 113, 125], []],
-  ['INDEX_CHART_TRIANGLE_FLAG_FALLING', 'lines that meet', [115, 120, 100, 107, 103, 106, 95], [low, median]],
-  ['INDEX_CHART_RECTANGLE', 'a break downwards', [110, 100, 109.6, 100.4, 109.8, 95], [low, median]],
-  ['INDEX_CHART_RECTANGLE', 'no break downwards', [110, 100, 109.6, 100.4, 109.8, 101], []],
-  ['INDEX_CHART_RECTANGLE', 'a break upwards', [100, 110, 100.4, 109.6, 100.2, 114], [low, median]],
-  ['INDEX_CHART_RECTANGLE', 'hardly any break upwards', [100, 110, 100.4, 109.6, 100.2, 112], []],
-  ['INDEX_CHART_ELLIOTT_WAVE', 'clear waves', [100, 120, 113, 150, 130, 185, 170, 175, 155], [low, median, high]],
-  ['INDEX_CHART_ELLIOTT_WAVE', 'a deep wave 2', [100, 120, 108, 150, 130, 185, 170, 175, 155], [low]],
-  ['INDEX_CHART_ELLIOTT_WAVE', 'a wave 4 into wave 1', [100, 120, 113, 150, 119, 185, 170, 175, 155], []],
-  ['INDEX_CHART_ELLIOTT_WAVE', 'waves down', [200, 180, 187, 150, 170, 115, 130, 125, 145], []],
-  ['INDEX_CHART_TRIANGLE_SYMMETRICAL', 'equal slopes', [200, 100, 170, 130, 190], [low, median, high]],
-  ['INDEX_CHART_TRIANGLE_SYMMETRICAL', 'slopes that differ', [200, 100, 170, 125, 190], [low]],
-  ['INDEX_CHART_TRIANGLE_SYMMETRICAL', 'a break down', [100, 200, 130, 170, 110], [low, median, high]],
-  ['INDEX_CHART_TRIANGLE_SYMMETRICAL', 'a last swing above the last low', [100, 200, 130, 170, 135], []],
-  ['INDEX_CHART_TRIANGLE_RISING', 'a break up', [150, 100, 200, 140, 202, 170, 240], [low, median, high]],
-  ['INDEX_CHART_TRIANGLE_RISING', 'highs 4 % apart', [150, 100, 200, 140, 204, 170, 240], [low, median]],
-  ['INDEX_CHART_TRIANGLE_RISING', 'a break up that stays near its top', [150, 100, 200, 140, 202, 170, 235], []],
-  ['INDEX_CHART_TRIANGLE_RISING', 'a level floor', [150, 200, 100, 160, 98, 130, 80], []],
-  ['INDEX_CHART_TRIANGLE_FALLING', 'a break down', [150, 200, 100, 160, 98, 130, 80], [low, median, high]],
-  ['INDEX_CHART_WEDGE_RISING', 'a break down', [100, 200, 140, 220, 180, 240, 150], [low, median, high]],
-  ['INDEX_CHART_WEDGE_RISING', 'a small break down', [100, 200, 140, 220, 180, 240, 174], []],
-  ['INDEX_CHART_WEDGE_RISING', 'falling lines', [250, 150, 210, 130, 170, 110, 200], []],
-  ['INDEX_CHART_WEDGE_FALLING', 'a break up', [250, 150, 210, 130, 170, 110, 200], [low, median, high]],
-  ['INDEX_CHART_PRICE_CHANNEL', 'a break down', [100, 200, 150, 250, 200, 300, 150], [low, median, high]],
-  ['INDEX_CHART_PRICE_CHANNEL', 'slopes that differ', [100, 200, 150, 243, 200, 286, 150], [low, median]],
-  ['INDEX_CHART_PRICE_CHANNEL', 'lines that lead apart', [200, 250, 150, 300, 100, 350, 20], []],
-])('%s: %s', (kind, _, prices, grades) => {
+test.each(chartPatternScenes)('%s: %s', (kind, _, prices, grades) => {
   const type = T[kind]
   const turns = prices.map((price) => 100 * price)
-  // A swing needs some bars before it.
-  const lead = (turns[0] - turns[1]) / 10
-  addPanel('main', walkingBars(turns[0] - 2 * lead, turns[0] - lead, ...turns))
+  addPanel('main', chartPatternBars(turns))
   const obj = Object.assign(createIndicator(type), { belong: 'main' })
   const found = [low, median, high].flatMap((grade) => {
     for (const option of obj.strandOption.option ?? []) if (option.name === 'quality') option.value = grade
