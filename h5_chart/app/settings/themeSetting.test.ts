@@ -55,7 +55,8 @@ test('undo takes back what the open sheet has changed, and the next colour goes 
   await nextTick()
   expect([panel._themeOption.backgroundColor, isPreset()]).toEqual([backgroundColor, true])
 
-  panel._themeOption = { ...panel._themeOption, axisColor: '#123456' }
+  // A change elsewhere, which makes the theme the trader's own.
+  panel._themeOption = { ...panel._themeOption, type: '', axisColor: '#123456' }
   sheetButton('#f44336').click()
   expect(panel._themeOption).toMatchObject({ backgroundColor: '#f44336ff', axisColor: '#123456' })
   webchart_history_center.cancel('main')
