@@ -115,6 +115,17 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     )
   }
 
+  /** What the device has already gives its own records: storing a hundred charts anew holds up the page. */
+  function asKnown(list: readonly SyncRecord[]): SyncRecord[] {
+    const known = new Map(chart.panelList.map((record) => [record.name, record]))
+    return list.map((record) => {
+      const own = known.get(record.name)
+      const isSame =
+        own && (['updateTime', 'sync', 'share', 'shareId'] as const).every((key) => own[key] === record[key])
+      return isSame ? own : record
+    })
+  }
+
   /** A push from another device: all charts, one that changed, or the word that one is gone. */
   function updateChart(data: PushedChart | SyncRecord[]): void {
     const list = [...chart.panelList]
@@ -161,7 +172,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
         if (main.uid !== uid) return
         isAnswered = true
         chart.chartSync = Boolean(answer?.enabled)
-        if (chart.chartSync) list = readableCharts(answer.userSyncLineList)
+        if (chart.chartSync) list = asKnown(readableCharts(answer.userSyncLineList))
       } catch {
         // The charts of this device serve until the server answers.
         if (main.uid !== uid) return

@@ -8,10 +8,9 @@ import { webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
 import { instance } from './snapshots'
 
-beforeAll(async () => {
+beforeAll(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   startChartPage()
-  await instance.opened
 })
 afterAll(clearCharts)
 

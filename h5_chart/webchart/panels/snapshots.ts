@@ -51,17 +51,11 @@ class WebchartSnapshot {
   saveStocksDataStatus = false
   /** One operation at a time: what is asked for meanwhile is dropped. */
   forbidHandleStatus = false
-  /** Settled when the database is open, or refused. */
-  readonly opened: Promise<void>
-  #database: IDBPDatabase | undefined
+  #database: Promise<IDBPDatabase> | undefined
 
-  constructor() {
-    this.opened = this.#open().catch((error) => console.error(error))
-  }
-
-  async #open(): Promise<void> {
+  async #open(): Promise<IDBPDatabase> {
     const { openDB } = await import('idb')
-    this.#database = await openDB(databaseName, undefined, {
+    return openDB(databaseName, undefined, {
       upgrade: (database) => {
         if (!database.objectStoreNames.contains(table)) database.createObjectStore(table, { keyPath: 'id' })
       },
@@ -95,18 +89,22 @@ class WebchartSnapshot {
   }
 
   async #exclusively(work: (stored: readonly Snapshot[]) => void | Promise<void>): Promise<void> {
-    if (!this.#database || this.forbidHandleStatus) return
+    if (this.forbidHandleStatus) return
     this.forbidHandleStatus = true
     try {
-      const record: { snapshotData: Snapshot[] } | undefined = await this.#database.get(table, recordKey)
+      // The start of the page has no need of it.
+      this.#database ??= this.#open()
+      const record: { snapshotData: Snapshot[] } | undefined = await (await this.#database).get(table, recordKey)
       await work(record?.snapshotData ?? [])
+    } catch (error) {
+      console.error(error)
     } finally {
       this.forbidHandleStatus = false
     }
   }
 
   async #write(snapshotData: readonly Snapshot[], index: number): Promise<void> {
-    await this.#database?.put(table, { id: recordKey, snapshotData })
+    await (await this.#database)?.put(table, { id: recordKey, snapshotData })
     this.#report(index, snapshotData.length)
   }
 
