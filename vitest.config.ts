@@ -56,7 +56,6 @@ export default defineConfig({
           environment: 'node',
           include: ['gallery/**/*.node.gallery.ts'],
           hookTimeout: 60_000,
-          maxConcurrency: 3,
         },
       },
       {

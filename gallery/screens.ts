@@ -1,8 +1,8 @@
-/** Every screen, and the taps that open it: `screens.gallery.ts` takes their pictures. A new screen joins with a line. */
+/** Every screen, and the taps that open it: `screens.node.gallery.ts` takes their pictures. A new screen joins with a line. */
 import type { ChartPage } from '../e2e/chartPage'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 
-interface Screen {
+export interface Screen {
   readonly name: string
   /** How the page is opened, where it isn't in full screen. */
   readonly more?: Readonly<Record<string, string>>
