@@ -12,6 +12,7 @@ import lineSetting from './lineSetting.vue'
 import moveTools from './moveTools.vue'
 import numberInput from './numberInput.vue'
 import selector from './selector.vue'
+import tooltip from './tooltip.vue'
 
 let unmount = () => {}
 beforeEach(() => setActivePinia(createPinia()))
@@ -118,6 +119,15 @@ test('what floats over the chart is pulled back into it when the phone is turned
     area.style.cssText = `position: relative; width: ${width}px; height: 100px`
     await expect.poll(() => [holder.offsetLeft, holder.offsetTop]).toEqual([place, 20])
   }
+})
+
+test('a tip stays on the screen when the phone is turned and its anchor moves', async () => {
+  show(tooltip, { show: true, text: 'Tap here' }, [], () => 'Menu')
+  const left = () => find('.layer').getBoundingClientRect().left
+  await expect.poll(left).toBe(0)
+  find('.anchor').style.marginInlineStart = '300px'
+  window.dispatchEvent(new Event('resize'))
+  await expect.poll(left).toBe(0)
 })
 
 test('a number keeps to its bounds and its step', async () => {
