@@ -21,7 +21,34 @@ const engineRooms = [
   'tools',
   'input',
 ]
+/** The app's, in the same order. Types may come from anywhere, and a screen loads others when they open. */
+const appRooms = [
+  'locales',
+  'format',
+  'tables',
+  'host',
+  'net',
+  'trading',
+  'stores',
+  'widgets',
+  'chart',
+  'information',
+  'orders',
+  'palette',
+  'legend',
+  'periods',
+  'search',
+  'share',
+  'replay',
+  'screens',
+  'settings',
+  'templates',
+  'drawing',
+  'indicators',
+  'toolbar',
+]
 const engine = '^h5_chart/webchart/'
+const app = '^h5_chart/app/'
 const tests = '\\.test\\.ts$|/testing/'
 
 module.exports = {
@@ -37,6 +64,16 @@ module.exports = {
       severity: 'error',
       from: { path: `${engine}${room}/`, pathNot: tests },
       to: { path: `${engine}(${engineRooms.slice(i + 1).join('|')})/` },
+    })),
+    ...appRooms.slice(0, -1).map((room, i) => ({
+      name: `app-${room}-imports-only-from-above`,
+      severity: 'error',
+      from: { path: `${app}${room}/`, pathNot: tests },
+      to: {
+        path: `${app}(${appRooms.slice(i + 1).join('|')})/`,
+        dynamic: false,
+        dependencyTypesNot: ['type-only'],
+      },
     })),
     {
       name: 'rooms-do-not-see-the-doors',

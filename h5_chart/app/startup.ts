@@ -14,7 +14,7 @@ import {
 } from '../webchart/engine'
 import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
-import { installNativeHooks } from './host/hooks'
+import { installNativeHooks } from './hooks'
 import { showNotice } from './host/notices'
 import { QuoteSocket } from './net/QuoteSocket'
 import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'

@@ -4,9 +4,9 @@
  */
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { retryDelay } from '../net/retries'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
-import { retryDelay } from './retries'
 
 export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, reload: () => Promise<void>): void {
   const chart = useChartStore()

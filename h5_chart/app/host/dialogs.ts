@@ -1,21 +1,23 @@
 /** Questions and notices to the user. One counts while it is open, so that the host's back gesture closes it first. */
 
+import { ref } from 'vue'
 import { t } from '../locales/translator'
-import { useMainStore } from '../stores/main'
 import { showConfirmDialog, showDialog } from './kit'
 
 const dangerColour = '#f56c6c'
 
+/** The main store's `dialogCount`. */
+export const openDialogs = ref(0)
+
 /** There is one dialog at a time: a new one takes the place of the one before, which then never settles. */
 let shown: Promise<unknown> | undefined
 async function counted<Result>(dialog: Promise<Result>): Promise<Result> {
-  const main = useMainStore()
   shown = dialog
-  main.dialogCount = 1
+  openDialogs.value = 1
   try {
     return await dialog
   } finally {
-    if (shown === dialog) main.dialogCount = 0
+    if (shown === dialog) openDialogs.value = 0
   }
 }
 

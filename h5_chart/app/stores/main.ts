@@ -3,6 +3,7 @@ import { defineStore } from 'pinia'
 import { orvPIds } from '../../env'
 import { engine } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
+import { openDialogs } from '../host/dialogs'
 import { switchLanguage } from '../locales/translator'
 import { quotesApi } from '../net/quotesApi'
 import { provideSession } from '../net/session'
@@ -32,7 +33,7 @@ export const useMainStore = defineStore('main', {
     review: undefined as string | undefined,
     /** Open bottom sheets and open dialogs: the host's back gesture closes them first. */
     popupCount: 0,
-    dialogCount: 0,
+    dialogCount: openDialogs,
     riseColor: '',
     fallColor: '',
     accountInfo: {} as AccountInfo,

@@ -23,6 +23,7 @@ import { replayCheckTakeProfitStopLoss } from '../trading/sweep'
 import { lotsOf } from '../trading/valuation'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
+import { createOrder } from './newOrder'
 import { provideReplayParts, useReplayStore } from './replay'
 import { useVarietyStore } from './variety'
 
@@ -92,7 +93,7 @@ export const useOrderStore = defineStore('order', {
       const { symbolId, isStock, time } = symbol
       const accountId = useMainStore().acctId || 0
       const lots = isStock ? order.ticketAmount : lotsOf(symbol, order.ticketAmount).toNumber()
-      return api.createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime: Number(time) })
+      return createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime: Number(time) })
     },
 
     closeOrder: (request: CloseRequest): Promise<ReplayOrder & Journal> => replayCloseOrder(request, replayDesk()),

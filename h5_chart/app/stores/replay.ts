@@ -10,12 +10,10 @@ import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
+import { ReplayMode, ReplayState } from '../tables/replay'
 import { accountFigures } from '../trading/account'
 import type { HistoryEntry, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
 import { useMainStore } from './main'
-
-export const ReplayState = { NOT_START: 0, READY: 1, PLAYING: 2, PAUSE: 3, FINISH: 4 } as const
-export const ReplayMode = { NONE: 0, DRILL: 1, EXAM: 2 } as const
 
 export const defaultExamAccount: Readonly<ReplayAccountSetting> = {
   accountNum: 100_000,

@@ -1,6 +1,6 @@
 /** Closes orders of the simulated account: one, a part of one, or many. Screens come here through the order store. */
 import { DecimalAdd, DecimalSub } from '../../webchart/engine'
-import { ReplayState } from '../stores/replay'
+import { ReplayState } from '../tables/replay'
 import { OrderRefusal } from './checks'
 import type { Closing, ReplayDesk } from './desk'
 import { type Journal, replayTradeJournal } from './journal'

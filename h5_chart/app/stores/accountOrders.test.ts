@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chart_order_list, delete_all_order_list, type OrderRecord } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { tradeApi } from '../net/tradeApi'
-import { useMainStore } from '../stores/main'
-import { getOrderInfo } from './orders'
+import { getOrderInfo } from './accountOrders'
+import { useMainStore } from './main'
 
 const held = 5
 const closed = 9

@@ -3,7 +3,7 @@
  * binding and navigation; the page learns of them here.
  */
 import { nextTick } from 'vue'
-import { logWithTime } from '../../env'
+import { logWithTime } from '../env'
 import {
   delete_all_order_list,
   loadType,
@@ -12,20 +12,20 @@ import {
   webChart_RedrawPanel,
   webChart_ShowLoading,
   webchart_history_center,
-} from '../../webchart/engine'
-import { retryDelay } from '../chart/retries'
-import { eventBus } from '../eventBus'
-import { isUnanswered } from '../net/client'
-import { QuoteSocket } from '../net/QuoteSocket'
-import type { Stock } from '../records'
-import { replayController } from '../replay/entry'
-import { isPlainRecord, omitKeys } from '../storage'
-import { useChartStore } from '../stores/chart'
-import { useMainStore } from '../stores/main'
-import { useReplayStore } from '../stores/replay'
-import { useVarietyStore } from '../stores/variety'
-import { applyTheme } from '../theme'
-import { closeToast } from './kit'
+} from '../webchart/engine'
+import { eventBus } from './eventBus'
+import { closeToast } from './host/kit'
+import { isUnanswered } from './net/client'
+import { QuoteSocket } from './net/QuoteSocket'
+import { retryDelay } from './net/retries'
+import type { Stock } from './records'
+import { replayController } from './replay/entry'
+import { isPlainRecord, omitKeys } from './storage'
+import { useChartStore } from './stores/chart'
+import { useMainStore } from './stores/main'
+import { useReplayStore } from './stores/replay'
+import { useVarietyStore } from './stores/variety'
+import { applyTheme } from './theme'
 
 const reloadDelay = 1000
 /** How much of an opened symbol goes into the log. */

@@ -2,10 +2,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { delete_all_order_list, type OrderRecord, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { useMainStore } from '../stores/main'
-import { ApiError, requestCancel } from './client'
+import { ApiError, requestCancel } from '../net/client'
+import { client, tradeApi } from '../net/tradeApi'
+import { useMainStore } from './main'
 import { createOrder } from './newOrder'
-import { client, tradeApi } from './tradeApi'
 
 const tapTime = Date.UTC(2026, 2, 18, 14)
 const wish = { symbolId: '5625', orderType: 0, ticketAmount: 10 }

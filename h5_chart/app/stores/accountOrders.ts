@@ -4,10 +4,10 @@
  */
 import { update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { retryDelay } from '../net/retries'
 import { tradeApi } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
-import { useMainStore } from '../stores/main'
-import { retryDelay } from './retries'
+import { useMainStore } from './main'
 
 const allOrders = 99_999
 

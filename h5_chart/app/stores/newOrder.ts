@@ -3,13 +3,13 @@
  * it may stand, and a second try would double the position. So it is looked for among the account's orders.
  */
 import { chart_order_list } from '../../webchart/engine'
-import { findOrder, getOrderInfo } from '../chart/orders'
 import { eventBus } from '../eventBus'
+import { ApiError, isCancelled, isUnanswered, noAnswer, requestCancel } from '../net/client'
+import { encryptOrderPayload } from '../net/signature'
+import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
-import { useMainStore } from '../stores/main'
-import { ApiError, isCancelled, isUnanswered, noAnswer, requestCancel } from './client'
-import { encryptOrderPayload } from './signature'
-import { client } from './tradeApi'
+import { findOrder, getOrderInfo } from './accountOrders'
+import { useMainStore } from './main'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
