@@ -267,6 +267,34 @@ test('a player keeps its proportions in the boxes that articles build for one, a
   await page.close()
 })
 
+test('what editors and word processors lay out for paper can be read to its end on a phone', async () => {
+  const text = 'The bank kept its rates where they were. '.repeat(5)
+  const player = '<iframe src="about:blank" style="width: 900px; height: 900px">No frames here.</iframe>'
+  const content = `<div style="display: flex">${player}</div><span style="display: inline-block">${player}</span>
+    <figure style="display: table">${player}</figure><div style="padding-bottom: 56.25%">${player}</div>
+    <table><tr><td>${player}</td></tr></table>
+    <table width="600"><tr><td><p class="line">${text}</p><table><tr><td>Gold</td><td>${text}</td></tr></table></td></tr></table>
+    <p class="line" style="margin-left: -20px; line-height: 12pt">${text}</p>
+    <p class="line" style="width: 468pt; max-width: 468pt"><span style="font-size: 28pt">${text}</span></p>`
+  const page = await open('article', { news: { newsId: 1, content }, fontLevel: 6 })
+  const players = await page.locator('iframe').evaluateAll((all) =>
+    all.map((frame) => {
+      const { width, height, right } = frame.getBoundingClientRect()
+      return { isWide: width > 320 && right <= 370, shape: (width / height).toFixed(1) }
+    }),
+  )
+  expect(players).toEqual(Array(5).fill({ isWide: true, shape: '1.8' }))
+  const lines = await page.locator('.line').evaluateAll((all) =>
+    all.map((line) => {
+      const { left, right } = line.getBoundingClientRect()
+      const { fontSize, lineHeight } = getComputedStyle(line.querySelector('span') ?? line)
+      return left >= 20 && right <= 370 && Number.parseFloat(lineHeight) > 1.2 * Number.parseFloat(fontSize)
+    }),
+  )
+  expect(lines).toEqual([true, true, true])
+  await page.close()
+})
+
 test('times are those of the reader’s zone, whatever daylight saving the device has had since', async () => {
   const page = await open('article', { news: null }, { timezoneId: 'America/New_York' })
   await page.clock.setFixedTime(Date.UTC(2026, 6, 1))

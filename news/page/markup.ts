@@ -26,7 +26,14 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
     for (const property of properties) style.removeProperty(property)
   }
   // A positioned element could lie over the page's own buttons, and the language chooses the fonts.
-  drop('position', 'font-family')
+  drop('position', 'font-family', 'overflow-wrap')
+  // Lines of a fixed height run into each other at the reader's larger sizes; letters of their own size need their own.
+  drop('line-height')
+  if (style.fontSize) style.lineHeight = '1.5'
+  // Word processors pull tables and paragraphs over the edge of their paper.
+  for (const side of ['margin-top', 'margin-right', 'margin-bottom', 'margin-left']) {
+    if (style.getPropertyValue(side).startsWith('-')) drop(side)
+  }
   // A picture that shrinks to the page keeps its proportions.
   if (element.matches('img, video')) drop('height', 'min-height', 'max-height')
   // A table is as wide as its texts want, and scrolls.
@@ -37,7 +44,7 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   // What can't be narrower than the page would be cut off.
   if (element.closest('table')) return
   drop('min-width')
-  if (style.maxWidth === 'none' || style.width.endsWith('px')) drop('max-width')
+  if (style.maxWidth === 'none' || /\d(?!%)\D+$/.test(style.width)) drop('max-width')
   if (/^(nowrap|pre)$/.test(style.whiteSpace)) drop('white-space')
 }
 
@@ -45,16 +52,16 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
 const shortText = 12
 const takesItsOwnWidth = 'table, img, video, iframe'
 
-/** A table scrolls in a box of its own. Its cells ask for the width that their texts want, up to a comfortable line. */
-function frameTable(table: HTMLTableElement): void {
-  for (const cell of table.querySelectorAll('th, td')) {
-    const isShort = (cell.textContent ?? '').trim().length <= shortText
-    if (isShort || cell.querySelector(takesItsOwnWidth)) continue
-    const text = div('cell_text')
-    text.append(...cell.childNodes)
-    cell.append(text)
-  }
-  if (table.parentElement?.closest('table')) return
+/** A cell asks for the width that its text wants, up to a comfortable line, or up to the page beside a picture or table. */
+function frameCell(cell: Element): void {
+  if ((cell.textContent ?? '').trim().length <= shortText) return
+  const text = div(cell.querySelector(takesItsOwnWidth) ? 'cell_text cell_page' : 'cell_text')
+  text.append(...cell.childNodes)
+  cell.append(text)
+}
+
+/** Scrolls what is wider than its place. */
+function frameTable(table: Element): void {
   const box = div('table_box')
   table.replaceWith(box)
   box.append(table)
@@ -65,12 +72,15 @@ function frameTable(table: HTMLTableElement): void {
  * and a film that knows its size needs none.
  */
 function framePlayer(player: Element): void {
+  // The words for browsers without players never show, but would count as text beside the player.
+  for (const node of [...player.childNodes]) if (!/^(source|track)$/i.test(node.nodeName)) node.remove()
   for (let around = player.parentElement; around; around = around.parentElement) {
     const { style } = around
     for (const name of ['height', 'min-height', 'max-height']) style.removeProperty(name)
     if (!around.textContent?.trim()) style.removeProperty('padding')
   }
   if (!player.matches('iframe')) return
+  player.removeAttribute('style')
   const box = div('player_box')
   player.replaceWith(box)
   box.append(player)
@@ -86,8 +96,9 @@ export function articleMarkup(html: string): DocumentFragment | null {
     else element.removeAttribute('style')
   }
   settleColours(article)
-  for (const table of article.querySelectorAll('table')) frameTable(table)
   for (const player of article.querySelectorAll('iframe, video')) framePlayer(player)
+  for (const cell of article.querySelectorAll('th, td')) frameCell(cell)
+  for (const table of article.querySelectorAll('table')) frameTable(table)
   return article
 }
 
