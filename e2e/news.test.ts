@@ -275,7 +275,9 @@ test('what editors and word processors lay out for paper can be read to its end 
     <table><tr><td>${player}</td></tr></table>
     <table width="600"><tr><td><p class="line">${text}</p><table><tr><td>Gold</td><td>${text}</td></tr></table></td></tr></table>
     <p class="line" style="margin-left: -20px; line-height: 12pt">${text}</p>
-    <p class="line" style="width: 468pt; max-width: 468pt"><span style="font-size: 28pt">${text}</span></p>`
+    <p class="line" style="width: 468pt; max-width: 468pt"><span style="font-size: 28pt">${text}</span></p>
+    <div style="height: 40px"><p class="line">${text}</p></div><p class="line" style="float: left; width: 300px">${text}</p>
+    <div class="line" style="background: #000060">${text}<table id="navy"><tr><td>Gold</td></tr></table></div>`
   const page = await open('article', { news: { newsId: 1, content }, fontLevel: 6 })
   const players = await page.locator('iframe').evaluateAll((all) =>
     all.map((frame) => {
@@ -285,13 +287,16 @@ test('what editors and word processors lay out for paper can be read to its end 
   )
   expect(players).toEqual(Array(5).fill({ isWide: true, shape: '1.8' }))
   const lines = await page.locator('.line').evaluateAll((all) =>
-    all.map((line) => {
-      const { left, right } = line.getBoundingClientRect()
+    all.map((line, i) => {
+      const { left, right, top } = line.getBoundingClientRect()
       const { fontSize, lineHeight } = getComputedStyle(line.querySelector('span') ?? line)
-      return left >= 20 && right <= 370 && Number.parseFloat(lineHeight) > 1.2 * Number.parseFloat(fontSize)
+      const isApart = top >= (all[i - 1]?.getBoundingClientRect().bottom ?? 0)
+      return isApart && left >= 20 && right <= 370 && Number.parseFloat(lineHeight) > 1.2 * Number.parseFloat(fontSize)
     }),
   )
-  expect(lines).toEqual([true, true, true])
+  expect(lines).toEqual(Array(6).fill(true))
+  const scroller = page.locator('.table_box:has(#navy)')
+  expect(await scroller.evaluate((box) => getComputedStyle(box).backgroundImage)).toContain('rgb(0, 0, 96)')
   await page.close()
 })
 

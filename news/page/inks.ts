@@ -89,6 +89,7 @@ function settle(element: HTMLElement, paper: Paper): Paper {
   const ground = wantedGround && (paper.ground || hasHue(wantedGround)) ? wantedGround : undefined
   if (ground) {
     style.backgroundColor = written(ground)
+    style.setProperty('--ground', written(ground))
   } else {
     style.removeProperty('background-color')
     element.removeAttribute('bgcolor')

@@ -27,6 +27,9 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   }
   // A positioned element could lie over the page's own buttons, and the language chooses the fonts.
   drop('position', 'font-family', 'overflow-wrap')
+  // Beside a floating picture a phone has room for half a word, and a text grows with the reader's font level.
+  drop('float')
+  if ((style.height || style.maxHeight) && element.textContent?.trim()) drop('height', 'max-height')
   // Lines of a fixed height run into each other at the reader's larger sizes; letters of their own size need their own.
   drop('line-height')
   if (style.fontSize) style.lineHeight = '1.5'
