@@ -278,7 +278,8 @@ test('what editors and word processors lay out for paper can be read to its end 
     <p class="line" style="width: 468pt; max-width: 468pt"><span style="font-size: 28pt">${text}</span></p>
     <div style="height: 40px"><p class="line">${text}</p></div><p class="line" style="float: left; width: 300px">${text}</p>
     <div class="line" style="background: #000060">${text}<table id="navy"><tr><td>Gold</td></tr></table></div>`
-  const page = await open('article', { news: { newsId: 1, content }, fontLevel: 6 })
+  const summary = `<a href="vornik://1">link</a><pre>${text}</pre>`
+  const page = await open('article', { news: { newsId: 1, content, summary }, fontLevel: 6, dark: 1 })
   const players = await page.locator('iframe').evaluateAll((all) =>
     all.map((frame) => {
       const { width, height, right } = frame.getBoundingClientRect()
@@ -297,6 +298,9 @@ test('what editors and word processors lay out for paper can be read to its end 
   expect(lines).toEqual(Array(6).fill(true))
   const scroller = page.locator('.table_box:has(#navy)')
   expect(await scroller.evaluate((box) => getComputedStyle(box).backgroundImage)).toContain('rgb(0, 0, 96)')
+  const link = page.locator('.abstract_text a')
+  expect(await link.evaluate((element) => getComputedStyle(element).color)).toBe('rgb(22, 119, 255)')
+  expect(await page.locator('.abstract_text').evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
   await page.close()
 })
 

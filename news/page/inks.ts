@@ -17,24 +17,28 @@ const leastHue = 26
 const canvas = document.createElement('canvas')
 canvas.width = canvas.height = 1
 const spot = canvas.getContext('2d')
-const known = new Map<string, Colour>()
+const known = new Map<string, Colour | undefined>()
 const isRelative = /^(inherit|initial|unset|revert|currentcolor)/i
 
 /** How a colour looks on paper. Undefined for what isn't a colour by itself, such as "inherit". */
 function colourOn(paper: Colour, text: string): Colour | undefined {
-  if (!spot || isRelative.test(text) || !CSS.supports('color', text)) return
+  if (!text) return
   const key = `${paper} ${text}`
-  let colour = known.get(key)
-  if (!colour) {
-    for (const paint of [written(paper), text]) {
-      spot.fillStyle = paint
-      spot.fillRect(0, 0, 1, 1)
-    }
-    const [red = 0, green = 0, blue = 0] = spot.getImageData(0, 0, 1, 1).data
-    colour = [red, green, blue]
-    known.set(key, colour)
+  // Articles have thousands of coloured words, in a few colours.
+  if (!known.has(key)) known.set(key, paintedOn(paper, text))
+  return known.get(key)
+}
+
+function paintedOn(paper: Colour, text: string): Colour | undefined {
+  const opaque = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(text)
+  if (opaque) return [Number(opaque[1]), Number(opaque[2]), Number(opaque[3])]
+  if (!spot || isRelative.test(text) || !CSS.supports('color', text)) return
+  for (const paint of [written(paper), text]) {
+    spot.fillStyle = paint
+    spot.fillRect(0, 0, 1, 1)
   }
-  return colour
+  const [red = 0, green = 0, blue = 0] = spot.getImageData(0, 0, 1, 1).data
+  return [red, green, blue]
 }
 
 const hasHue = (colour: Colour) => Math.max(...colour) - Math.min(...colour) >= leastHue
@@ -52,8 +56,17 @@ const canBeRead = (ink: Colour, grounds: readonly Colour[]) =>
 
 const written = (colour: Colour) => `rgb(${colour.map(Math.round).join(', ')})`
 
-/** The nearest shade of a colour that reads on light and on dark paper. */
+const shades = new Map<Colour, Colour>()
+
+/** The nearest shade of a colour that reads on light and on dark paper: the colour itself, where it does. */
 function shadeForBoth(ink: Colour): Colour {
+  const shade = shades.get(ink) ?? findShade(ink)
+  shades.set(ink, shade)
+  return shade
+}
+
+function findShade(ink: Colour): Colour {
+  if (canBeRead(ink, themeGrounds)) return ink
   const end = canBeRead(ink, [white]) ? white : black
   for (let share = 0.05; share < 1; share += 0.05) {
     const shade = ink.map((part, i) => part + (end[i]! - part) * share) as unknown as Colour
@@ -84,7 +97,9 @@ function settle(element: HTMLElement, paper: Paper): Paper {
   const wantedGround = colourOn(paper.ground ?? white, style.backgroundColor || attributeColour(element, 'bgcolor'))
   const wantedInk = colourOn(white, style.color || attributeColour(element, 'color'))
   style.removeProperty('-webkit-text-fill-color')
-  if (style.backgroundImage.includes('gradient')) style.removeProperty('background-image')
+  // Nothing tells whether a text can be read on a picture.
+  if (/gradient|url/.test(style.backgroundImage) && element.textContent?.trim())
+    style.removeProperty('background-image')
 
   const ground = wantedGround && (paper.ground || hasHue(wantedGround)) ? wantedGround : undefined
   if (ground) {
@@ -102,8 +117,8 @@ function settle(element: HTMLElement, paper: Paper): Paper {
   }
   if (!wantedInk) return paper
   if (hasHue(wantedInk)) {
-    const isClear = canBeRead(wantedInk, themeGrounds)
-    if (!isClear) style.color = written(shadeForBoth(wantedInk))
+    const shade = shadeForBoth(wantedInk)
+    if (shade !== wantedInk) style.color = written(shade)
     return { ink: wantedInk }
   }
   element.removeAttribute('color')
