@@ -272,7 +272,7 @@ test('what editors and word processors lay out for paper can be read to its end 
   const player = '<iframe src="about:blank" style="width: 900px; height: 900px">No frames here.</iframe>'
   const content = `<div style="display: flex">${player}</div><span style="display: inline-block">${player}</span>
     <figure style="display: table">${player}</figure><div style="padding-bottom: 56.25%">${player}</div>
-    <table><tr><td>${player}</td></tr></table>
+    <table><tr><td>${player}</td></tr></table><iframe src="about:blank" style="display: none"></iframe>
     <table width="600"><tr><td><p class="line">${text}</p><table><tr><td>Gold</td><td>${text}</td></tr></table></td></tr></table>
     <p class="line" style="margin-left: -20px; line-height: 12pt">${text}</p>
     <p class="line" style="width: 468pt; max-width: 468pt"><span style="font-size: 28pt">${text}</span></p>
@@ -280,9 +280,9 @@ test('what editors and word processors lay out for paper can be read to its end 
     <div class="line" style="background: #000060">${text}<table id="navy"><tr><td>Gold</td></tr></table></div>`
   const summary = `<a href="vornik://1">link</a><pre>${text}</pre>`
   const page = await open('article', { news: { newsId: 1, content, summary }, fontLevel: 6, dark: 1 })
-  const players = await page.locator('iframe').evaluateAll((all) =>
-    all.map((frame) => {
-      const { width, height, right } = frame.getBoundingClientRect()
+  const players = await page.locator('.player_box').evaluateAll((all) =>
+    all.map((box) => {
+      const { width, height, right } = box.firstElementChild!.getBoundingClientRect()
       return { isWide: width > 320 && right <= 370, shape: (width / height).toFixed(1) }
     }),
   )

@@ -82,7 +82,8 @@ function framePlayer(player: Element): void {
     for (const name of ['height', 'min-height', 'max-height']) style.removeProperty(name)
     if (!around.textContent?.trim()) style.removeProperty('padding')
   }
-  if (!player.matches('iframe')) return
+  // A hidden frame, such as a counter of readers, needs no room.
+  if (!(player instanceof HTMLIFrameElement) || player.style.display === 'none') return
   player.removeAttribute('style')
   const box = div('player_box')
   player.replaceWith(box)
