@@ -126,6 +126,15 @@ export class ChartPage {
       .toMatchObject({ panelData: { loading: false, initLoaded: true } })
   }
 
+  /** As the indicator picker does. Their code comes after the first candles. */
+  async addIndicators(...kinds: number[]): Promise<void> {
+    await this.page.waitForFunction(() => 'index_trend_ma' in window)
+    await this.page.evaluate((codes) => {
+      const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
+      for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
+    }, kinds)
+  }
+
   /** The same number of bars, as the market has them now. */
   marketBars(unit: Unit, count: number, size: number, symbolId = gold): Bar[] {
     const now = this.standin.clock.now()

@@ -32,11 +32,7 @@ async function openAt(now: number, symbolId = gold): Promise<void> {
   await chart.isLoaded()
 }
 
-const add = (...kinds: number[]) =>
-  chart.page.evaluate((codes) => {
-    const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
-    for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
-  }, kinds)
+const add = (...kinds: number[]) => chart.addIndicators(...kinds)
 
 /** The newest values of the indicators, as their legends tell them. */
 const newestValues = () =>

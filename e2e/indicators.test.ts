@@ -35,11 +35,7 @@ async function isReady(): Promise<void> {
   await chart.page.waitForFunction(() => 'index_trend_ma' in window)
 }
 
-const add = (...kinds: number[]) =>
-  chart.page.evaluate((codes) => {
-    const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
-    for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
-  }, kinds)
+const add = (...kinds: number[]) => chart.addIndicators(...kinds)
 
 /** The kinds on the chart, each with the title of its legend. */
 const shown = () =>

@@ -20,14 +20,7 @@ beforeEach(async () => {
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   hand = await Hand.on(chart.page)
   await chart.hasBars(400)
-  await chart.page.waitForFunction(() => 'index_trend_ma' in window)
-  await chart.page.evaluate(
-    (codes) => {
-      const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
-      for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
-    },
-    [T.INDEX_TREND_MA, T.INDEX_TREND_BOLLINGER, T.INDEX_SHOCK_MACD, T.INDEX_SHOCK_RSI],
-  )
+  await chart.addIndicators(T.INDEX_TREND_MA, T.INDEX_TREND_BOLLINGER, T.INDEX_SHOCK_MACD, T.INDEX_SHOCK_RSI)
   await expect.poll(rows).toEqual(all)
 })
 afterEach(async () => {
@@ -48,6 +41,17 @@ const undo = () =>
     const { webchart_history_center, webChartPanelArray } = Object(window)
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
+
+test('a tap on a tip closes it and reaches nothing under it', async () => {
+  const tip = chart.page.locator('.bubble', { hasText: 'indicator name' })
+  // Where the tip of the toolbar stands first.
+  await hand.tap({ x: 200, y: 450 })
+  await tip.waitFor()
+  const { x, y, height } = (await title('Bollinger').boundingBox())!
+  await hand.tap({ x: x + 20, y: y + height - 2 })
+  await tip.waitFor({ state: 'detached' })
+  expect(await chart.page.locator('.legend .item > .tap').count()).toBe(0)
+})
 
 test('a tap on a row selects its indicator, and its cross takes that off the chart', async () => {
   await title('MA(').tap()
