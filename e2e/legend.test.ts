@@ -47,10 +47,18 @@ test('a tap on a tip closes it and reaches nothing under it', async () => {
   // Where the tip of the toolbar stands first.
   await hand.tap({ x: 200, y: 450 })
   await tip.waitFor()
+  await chart.page.evaluate(() => {
+    const taps: string[] = Object.assign(window, { taps: [] }).taps
+    document.addEventListener(
+      'click',
+      ({ target }) => taps.push((target as Element).closest('.bubble, button')?.className ?? ''),
+      true,
+    )
+  })
   const { x, y, height } = (await title('Bollinger').boundingBox())!
   await hand.tap({ x: x + 20, y: y + height - 2 })
+  await expect.poll(() => chart.page.evaluate(() => Object(window).taps)).toEqual(['bubble'])
   await tip.waitFor({ state: 'detached' })
-  expect(await chart.page.locator('.legend .item > .tap').count()).toBe(0)
 })
 
 test('a tap on a row selects its indicator, and its cross takes that off the chart', async () => {
