@@ -8,7 +8,6 @@ import {
   delete_all_order_list,
   loadType,
   webChart_ClearPointsInPanel,
-  webChart_GetPanelParamByName,
   webChart_RedrawPanel,
   webChart_ShowLoading,
   webchart_history_center,
@@ -21,7 +20,7 @@ import { retryDelay } from './net/retries'
 import type { Stock } from './records'
 import { replayController } from './replay/entry'
 import { isPlainRecord, omitKeys } from './storage'
-import { useChartStore } from './stores/chart'
+import { currentPanel, useChartStore } from './stores/chart'
 import { useMainStore } from './stores/main'
 import { useReplayStore } from './stores/replay'
 import { useVarietyStore } from './stores/variety'
@@ -81,7 +80,7 @@ export function installNativeHooks(): void {
   const quoteSocket = () => QuoteSocket.getInstance(main.orvToken)
 
   function redrawChart(): void {
-    const panel = webChart_GetPanelParamByName(chart.panelName)
+    const panel = currentPanel()
     if (panel) webChart_RedrawPanel(panel)
   }
 

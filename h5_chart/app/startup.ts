@@ -6,7 +6,6 @@ import {
   engine,
   handleChangeWebchartTheme,
   utcOffsetList,
-  webChart_GetPanelParamByName,
   webChart_LayoutPanel,
   webChart_OperateHabit,
   webChart_refresh_now,
@@ -19,7 +18,7 @@ import { showNotice } from './host/notices'
 import { QuoteSocket } from './net/QuoteSocket'
 import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'
 import { getDeviceId, readStorage } from './storage'
-import { useChartStore } from './stores/chart'
+import { currentPanel, useChartStore } from './stores/chart'
 import { useMainStore } from './stores/main'
 import { useVarietyStore } from './stores/variety'
 import { type FullType, fullTypeOf, mainPanelHeights } from './tables/chartSettings'
@@ -89,13 +88,13 @@ function readSettings(): void {
 
 /** Hands the engine what it has to know of the settings, whoever has changed them: the trader, undo or the server. */
 function showSettings(): void {
-  const { setting, curUtc, panelName } = useChartStore()
+  const { setting, curUtc } = useChartStore()
   webChart_OperateHabit.kLineTime = setting.kLineTime
   for (const panel of webChartPanelArray) panel.cur_utc = curUtc?.value ?? 0
   const height = mainPanelHeights[setting.chartHeightLevel - 1] ?? mainPanelHeights[3]
   if (height !== engine.webChart_mainPanelH) {
     engine.webChart_mainPanelH = height
-    const panel = webChart_GetPanelParamByName(panelName)
+    const panel = currentPanel()
     if (panel) webChart_LayoutPanel(panel, true)
   }
   webChart_refresh_now()

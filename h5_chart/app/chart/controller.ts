@@ -30,7 +30,6 @@ import {
   webChart_CreatePanelParam,
   webChart_DeletePanel,
   webChart_GetDataAtBothEnds,
-  webChart_GetPanelParamByName,
   webChart_LayoutPanel,
   webChart_msgType,
   webChart_PanelChangePrecision,
@@ -50,7 +49,7 @@ import { t } from '../locales/translator'
 import { retryDelay } from '../net/retries'
 import type { Period, Stock } from '../records'
 import { readStorage } from '../storage'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { FullType, PeriodChangeMode } from '../tables/chartSettings'
 import { Direction, keepPlace, moveCursor, type useKLineLoader } from './historyLoader'
@@ -79,8 +78,6 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   const drawSelected = shallowRef(false)
   /** The left edge of the view when a period was left, by panel and period. */
   const periodLeftTimes = new Map<string, number>()
-
-  const currentPanel = () => webChart_GetPanelParamByName(chart.panelName)
 
   const clearPanel = () => chart.panelName && webChart_ClearPointsInPanel(chart.panelName)
 
@@ -221,7 +218,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     followPanel(panel)
     const hasSeed = drawSeed(panel, stock, kline)
     webChart_refresh_now(panel)
-    const isOpen = () => chart.panelName === name && webChart_GetPanelParamByName(name) === panel
+    const isOpen = () => currentPanel() === panel
     setTimeout(() => {
       if (!isOpen()) return
       webChart_LayoutPanel(panel)

@@ -12,7 +12,6 @@ import {
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
   webChart_ClearPointsInPanel,
-  webChart_GetPanelParamByName,
   webChart_GetPanelPoints,
   webChart_PanelChangePrecision,
   webChart_refresh_now,
@@ -25,7 +24,7 @@ import { eventBus } from '../eventBus'
 import { ApiError, isCancelled, isUnanswered } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { KLineColumns, Period } from '../records'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
@@ -166,7 +165,7 @@ export function useKLineLoader() {
     silent = false,
   ): Promise<KLinePoint[] | true> | undefined {
     const isFinished = type === Direction.newer ? panelData.newFinish : panelData.oldFinish
-    const panel = webChart_GetPanelParamByName(chart.panelName)
+    const panel = currentPanel()
     if (panelData.loading || isFinished || !panel || !panelData.init) return undefined
     const request = new AbortController()
     current = request
@@ -287,7 +286,7 @@ export function useKLineLoader() {
    * sooner from a chart that is loaded anew.
    */
   async function fillGap(gapStart: number): Promise<boolean> {
-    const panel = webChart_GetPanelParamByName(chart.panelName)
+    const panel = currentPanel()
     if (!panel) return true
     const request = new AbortController()
     current = request

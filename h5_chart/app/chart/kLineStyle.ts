@@ -2,15 +2,14 @@
 import {
   HISTORY_EVENTS,
   webChart_CalcAllIndexData,
-  webChart_GetPanelParamByName,
   webChart_RedrawPanel,
   webchart_history_center,
 } from '../../webchart/engine'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 
 export function changeKLineStyle(type: number, record = true): void {
   const chart = useChartStore()
-  const panel = webChart_GetPanelParamByName(chart.panelName)
+  const panel = currentPanel()
   if (!panel || panel.k_line_type === type) return
   if (record) {
     const changes = { from: panel.k_line_type, to: type }

@@ -16,12 +16,11 @@ import {
   type SeriesValues,
   stackOf,
   type TopLeftTextItem,
-  webChart_GetPanelParamByName,
   webChart_ToolType,
   webchartKLineDataMap,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 
 /** An indicator. */
 export interface LegendRow {
@@ -79,7 +78,7 @@ export function useLegend() {
   }
 
   function layOut(): void {
-    const panel = webChart_GetPanelParamByName(chart.panelName)
+    const panel = currentPanel()
     if (!panel) {
       sections.value = []
       return
@@ -100,7 +99,7 @@ export function useLegend() {
   }
 
   function recolour(): void {
-    const theme = webChart_GetPanelParamByName(chart.panelName)?._themeOption
+    const theme = currentPanel()?._themeOption
     if (!theme) return
     setVariable('chart-bg-color', getFillColorByLineColor(theme.backgroundColor, 15))
     setVariable('chart-fore-color', theme.foregroundColor)

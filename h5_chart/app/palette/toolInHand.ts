@@ -1,14 +1,7 @@
 /** The drawing tool that the user has chosen, from the tap on its name until the engine has put it away. */
-import {
-  chooseTool,
-  type DrawOverType,
-  type MsgType,
-  webChart_GetPanelParamByName,
-  webChart_msgType,
-  webChart_ToolType,
-} from '../../webchart/engine'
+import { chooseTool, type DrawOverType, type MsgType, webChart_msgType, webChart_ToolType } from '../../webchart/engine'
 import { openSheet } from '../sheets'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 
 /** Takes a tool; the one in hand is put away. An icon is chosen in a sheet of its own, which gives it to the engine. */
 export function tapTool(tool: number): void {
@@ -35,6 +28,6 @@ export function followTool(type: MsgType, data?: unknown): void {
   const chart = useChartStore()
   const { toolType, drawOverType } = data as DrawingOver
   const isPen = toolType === webChart_ToolType.FREE_LINE_DRAWING || toolType === webChart_ToolType.HIGHLIGHTER
-  const stays = isPen || webChart_GetPanelParamByName(chart.panelName)?.continuousDraw
+  const stays = isPen || currentPanel()?.continuousDraw
   if (drawOverType || !stays) chart.currentTool = undefined
 }

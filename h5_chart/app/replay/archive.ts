@@ -8,7 +8,6 @@ import {
   isIndexType,
   update_chart_review_order_list,
   webChart_DeleteDrawIndex,
-  webChart_GetPanelParamByName,
   webChart_InitDraw,
   webchart_history_center,
 } from '../../webchart/engine'
@@ -19,7 +18,7 @@ import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { useOrderStore } from '../stores/order'
 import { defaultDrillAccount, useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
@@ -265,7 +264,7 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     Object.assign(replay, { startTime, endTime })
     if (!(await loadTerms(endTime))) return
     if (!(await player.load(endTime))) return
-    const panel = webChart_GetPanelParamByName(chart.panelName)
+    const panel = currentPanel()
     if (panel) {
       webchart_history_center.cleanPanel(panel.name)
       // They are what the trader came to see.

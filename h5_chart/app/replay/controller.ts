@@ -13,7 +13,6 @@ import {
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
   webChart_DeletePanel,
-  webChart_GetPanelParamByName,
   webChart_PanelChangePrecision,
   webChart_PanelChangeStock,
   webChart_refresh_now,
@@ -30,7 +29,7 @@ import { t } from '../locales/translator'
 import { quotesApi } from '../net/quotesApi'
 import { retryDelay } from '../net/retries'
 import type { Stock } from '../records'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
@@ -222,7 +221,7 @@ export function useReplayController(loader: KLineLoader) {
   async function loadFirstBars(terms: Promise<unknown>): Promise<void> {
     const isShown = stillShown()
     await terms
-    const panel = webChart_GetPanelParamByName(chart.panelName)
+    const panel = currentPanel()
     if (!panel || !isShown()) return
     if (panel.stock?.symbolId !== variety.stock.symbolId) {
       webChart_PanelChangeStock(panel.name, { ...variety.stock } as ChartStock)

@@ -10,7 +10,6 @@ import {
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
   webChart_DeletePanel,
-  webChart_GetPanelParamByName,
   webChart_GetPanelPoints,
   webChart_SetMainPanelXOffset,
   webchart_history_center,
@@ -19,7 +18,7 @@ import { Direction } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/savedCharts'
 import { eventBus } from '../eventBus'
 import type { Period, SyncRecord } from '../records'
-import { type PanelData, useChartStore } from '../stores/chart'
+import { currentPanel, type PanelData, useChartStore } from '../stores/chart'
 
 /** What a saved chart leaves out, but its user would miss. */
 const ownFields = [
@@ -55,7 +54,7 @@ export function putLiveChartAside(): LiveChart | undefined {
   chart.saveNow()
   eventBus.emit('cancelGetKLineData')
   const record = chart.currentRecord()
-  const panel = webChart_GetPanelParamByName(record?.name)
+  const panel = currentPanel()
   if (!record || !panel) return undefined
   const live: LiveChart = {
     record: { ...record, updateTime: chart.panelData.updateTime ?? record.updateTime },

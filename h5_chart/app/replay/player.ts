@@ -10,7 +10,6 @@ import {
   webChart_CalcAllIndexData,
   webChart_ClearPointsInPanel,
   webChart_clearKLineEventList,
-  webChart_GetPanelParamByName,
   webChart_GetPanelPoints,
   webChart_refresh_now,
   webChart_replayAddOnePoint,
@@ -21,7 +20,7 @@ import { eventBus } from '../eventBus'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { tradeApi } from '../net/tradeApi'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
@@ -61,11 +60,10 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   const orders = useOrderStore()
   const replay = useReplayStore()
 
-  const panel = () => webChart_GetPanelParamByName(chart.panelName)
   const newestBar = () => panelPointsMap[chart.panelName ?? '']?.[0]
 
   const queue = new BarQueue(async (from, signal) => {
-    const current = panel()
+    const current = currentPanel()
     return current ? barsSince(from, chart.getPeriodByName(), current, signal) : []
   })
   let training: Training = {}
@@ -145,7 +143,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
 
   /** The newest bar becomes another one of the same time. */
   function changeNewestBar(bar: KLinePoint): void {
-    const current = panel()
+    const current = currentPanel()
     const newest = newestBar()
     if (!current || !newest) return
     Object.assign(newest, bar)
@@ -169,7 +167,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   async function showBarSoFar(whole: KLinePoint, parts: readonly KLinePoint[]): Promise<void> {
     const show = (known: readonly KLinePoint[]) => changeNewestBar(barSoFar(whole, known, replay.currentPrice.sell))
     show(parts)
-    const current = panel()
+    const current = currentPanel()
     const oldest = parts.at(-1)
     if (!current || !oldest || oldest.t <= whole.t) return
     const request = barsSince(whole.t, chart.getPeriodByName('H1'), current, new AbortController().signal)

@@ -1,8 +1,8 @@
 /** The trader's chart habits: what can be chosen for each, how the choice looks, and what it does. */
-import { HISTORY_EVENTS, webChart_GetPanelParamByName, webchart_history_center } from '../../webchart/engine'
+import { HISTORY_EVENTS, webchart_history_center } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import type { ChartSettings } from '../records'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { mainPanelHeights } from '../tables/chartSettings'
 
 export interface Habit {
@@ -92,7 +92,7 @@ export function chooseHabit(name: HabitName, value: number): void {
   const habit: Habit = habits[name]
   const from = habit.current()
   if (value === from) return
-  const panel = webChart_GetPanelParamByName(useChartStore().panelName)
+  const panel = currentPanel()
   const fn = (wanted: number) => habit.apply(wanted)
   const step = HISTORY_EVENTS[habit.step ?? 'HABIT_SETTING_CHANGE']
   if (panel) webchart_history_center.set(panel.name, undefined, step, { fn, from, to: value })

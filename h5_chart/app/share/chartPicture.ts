@@ -1,7 +1,7 @@
 /** Paints the chart on show, with the legend over it, into one canvas. */
 import html2canvas from 'html2canvas-pro'
-import { webChart_GetPanelParamByName, webChartPanelType } from '../../webchart/engine'
-import { useChartStore } from '../stores/chart'
+import { webChartPanelType } from '../../webchart/engine'
+import { currentPanel } from '../stores/chart'
 
 /** The painter works on a copy of the page, whose styles may still be loading. */
 const hasStyles = (page: Document) =>
@@ -34,7 +34,7 @@ const paintLegend = (screen: HTMLElement, scale: number) =>
 
 export async function chartPicture(): Promise<HTMLCanvasElement> {
   const screen = document.getElementById('chartDetail')
-  const main = webChart_GetPanelParamByName(useChartStore().panelName)
+  const main = currentPanel()
   const canvas = document.createElement('canvas')
   const ctx = canvas.getContext('2d')
   if (!screen || !main || !ctx) throw new Error('There is no chart to paint.')

@@ -7,6 +7,7 @@ import { markRaw, nextTick, toRaw } from 'vue'
 import {
   atRest,
   webChart_GetAllDrawIndexFromPanel,
+  webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
   webChart_ToggleFullScreen,
   webChart_ToolType,
@@ -486,3 +487,6 @@ export const useChartStore = defineStore('chart', {
     },
   },
 })
+
+/** The panel of the chart on show. It is the engine's plain record, which no store may hold. */
+export const currentPanel = () => webChart_GetPanelParamByName(useChartStore().panelName)

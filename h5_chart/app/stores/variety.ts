@@ -14,7 +14,6 @@ import {
   transFormTickDataToObj,
   webChart_addNewPoint,
   webChart_ClearPointsInPanel,
-  webChart_GetPanelParamByName,
   webChart_ShowNoData,
   webChartSetTradingSession,
   webchartSetOriginTradingHourByTL,
@@ -32,7 +31,7 @@ import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
-import { useChartStore } from './chart'
+import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
 import { useReplayStore } from './replay'
 
@@ -130,7 +129,7 @@ export const useVarietyStore = defineStore('variety', {
     /** After a page of bars: folds in the ticks that came while it was on its way. */
     addHeldTicks(): void {
       const { panelData } = useChartStore()
-      const panel = webChart_GetPanelParamByName(panelData.panelName)
+      const panel = currentPanel()
       for (const values of heldTicks.splice(0)) {
         const tick = transFormTickDataToObj(values)
         const isOfChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
@@ -216,7 +215,7 @@ export const useVarietyStore = defineStore('variety', {
       const chart = useChartStore()
       const bars = panelPointsMap[chart.panelName ?? ''] ?? []
       // A panel takes over another symbol with this answer alone, whatever bars a change of period has brought it before.
-      const isKnown = webChart_GetPanelParamByName(chart.panelName)?.stock?.symbolId === this.stock.symbolId
+      const isKnown = currentPanel()?.stock?.symbolId === this.stock.symbolId
       // A chart that has its pages is right without an answer, which may only have been about another account's terms.
       if (isUnanswered(error) && isKnown && chart.panelData.initLoaded && bars.length > 0) return
       const kind = error.subCode === unsupportedSymbol ? NoData.unsupported : NoData.loadFailed

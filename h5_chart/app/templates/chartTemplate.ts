@@ -18,7 +18,6 @@ import {
   webChart_CreatePanelNameByPrefix,
   webChart_DeleteDrawIndex,
   webChart_GetAllDrawIndexFromPanel,
-  webChart_GetPanelParamByName,
   webChart_GetPanelStyle,
   webChart_IndexOptionsDefault,
   webChart_InitDraw,
@@ -26,7 +25,7 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import type { ChartTemplate, TemplateIndicator } from '../records'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { DeleteKind } from '../tables/chartSettings'
 
 type Look = NonNullable<ChartTemplate['panelInfo']>
@@ -87,7 +86,7 @@ export function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTem
 /** Puts these in the place of all that is on the chart. Redo comes here too, with the same objects, so that later steps find them. */
 function replaceObjects(objects: readonly DrawObj[], look: Look, record = true): void {
   const chart = useChartStore()
-  const panel = webChart_GetPanelParamByName(chart.panelName)
+  const panel = currentPanel()
   if (!panel) return
   const { record: removeAllRecord } = webChart_DeleteDrawIndex(panel.name, DeleteKind.ALL, true, true, false)
   if (record) {
@@ -108,7 +107,7 @@ function replaceObjects(objects: readonly DrawObj[], look: Look, record = true):
 }
 
 export function applyTemplate(template: ChartTemplate): void {
-  const panel = webChart_GetPanelParamByName(useChartStore().panelName)
+  const panel = currentPanel()
   if (!panel) return
   // The price step of a grid cell belongs to the symbol.
   const { vItemFixed, ...look } = readPanelFields(panel.name, { ...template.panelInfo })
