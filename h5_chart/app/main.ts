@@ -31,4 +31,4 @@ loadLanguage(getQueryLang()).then(() => app.mount('#app'))
 
 firstCandles.then(loadKit)
 firstCandles.then(loadEnginePictures)
-firstCandles.then(loadKinds).then((files) => files.forEach(showOnPage))
+firstCandles.then(loadKinds).then((kinds) => kinds.flatMap(({ pageNames }) => pageNames).forEach(showOnPage))

@@ -15,10 +15,10 @@ import type { DrawObj, KLinePoint, Point, TopLeftTextItem } from '../state/recor
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { hideIntroduce, showIntroduce } from './candleIntroduction'
-import { barsToJudge, type CandleHit, candleHits, getCandleObj } from './candlePatterns'
-import { patternSettings, webchart_commonNewCreateChartIndexDialog } from './patternPoints'
-import { barsToCompute } from './series'
+import { hideIntroduce, showIntroduce } from './shared/candleIntroduction'
+import { barsToJudge, type CandleHit, candleHits, getCandleObj } from './shared/candlePatterns'
+import { patternSettings, webchart_commonNewCreateChartIndexDialog } from './shared/patternPoints'
+import { barsToCompute } from './shared/series'
 
 interface CandlePatternMark extends CandleHit {
   /** The bar's index and its high. */

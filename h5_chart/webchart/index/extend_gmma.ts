@@ -1,9 +1,9 @@
 /** Guppy's averages: six short ones for the traders, six long ones for the investors. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages } from './averages'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { AverageMethod, averages } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 const periods = { S1: 3, S2: 5, S3: 8, S4: 10, S5: 12, S6: 15, L1: 30, L2: 35, L3: 40, L4: 45, L5: 50, L6: 60 } as const
 type Name = keyof typeof periods

@@ -8,10 +8,10 @@ import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './averages'
-import { indicator, type Plot, type View } from './indicator'
-import { handleStep } from './painters'
-import { legendValue } from './series'
+import { recurrence } from './shared/averages'
+import { indicator, type Plot, type View } from './shared/indicator'
+import { handleStep } from './shared/painters'
+import { legendValue } from './shared/series'
 
 interface Candle {
   /** The index of its bar. */

@@ -1,9 +1,9 @@
 /** The Hull average: a fast average of the difference between two others, which takes their delay out. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { byShift, isZero, line } from './lines'
+import { averages, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { byShift, isZero, line } from './shared/lines'
 
 interface Settings {
   period: number

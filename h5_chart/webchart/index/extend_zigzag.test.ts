@@ -8,8 +8,8 @@ import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { index_extend_zigzag } from './extend_zigzag'
-import { webchart_commonGetNewPointCalcList, webchart_commonNewCreateChartIndexDialog } from './patternPoints'
-import { calcZigZag } from './zigzag'
+import { webchart_commonGetNewPointCalcList, webchart_commonNewCreateChartIndexDialog } from './shared/patternPoints'
+import { calcZigZag } from './shared/zigzag'
 
 const { UPDATE, ADD } = indexNewDataType
 let obj: DrawObj

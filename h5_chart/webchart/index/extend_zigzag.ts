@@ -11,9 +11,9 @@ import { indexDataMap, objSelAssistMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { webchart_resetLineStyle } from './painters'
-import { barsToCompute, isOnShapes, legendValue } from './series'
-import { calcZigZag, renewZigZag, type ZigZagOptions, type ZigZagPoint } from './zigzag'
+import { webchart_resetLineStyle } from './shared/painters'
+import { barsToCompute, isOnShapes, legendValue } from './shared/series'
+import { calcZigZag, renewZigZag, type ZigZagOptions, type ZigZagPoint } from './shared/zigzag'
 
 const pointsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
 

@@ -8,8 +8,8 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { indexNewDataType, kLineEventType, type MsgType, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import type { KLineEventMark } from './eventMarks'
 import { k_line_event } from './k_line_event'
+import type { KLineEventMark } from './shared/eventMarks'
 
 const { FINANCE, SHARE_BONUS, DISSOLVE, REPORT, NOTICE } = kLineEventType
 const hour = 3_600_000

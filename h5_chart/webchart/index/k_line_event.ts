@@ -18,8 +18,8 @@ import { services } from '../state/services'
 import { indexNewDataType, kLineEventType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type KLineEventMark, type MarkAnswer, type MarkRequest, markEvents, workerScript } from './eventMarks'
-import { barsToCompute } from './series'
+import { type KLineEventMark, type MarkAnswer, type MarkRequest, markEvents, workerScript } from './shared/eventMarks'
+import { barsToCompute } from './shared/series'
 
 interface MarkPlace extends Point {
   data: KLineEventMark

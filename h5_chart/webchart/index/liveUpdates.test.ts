@@ -8,7 +8,7 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
-import type { IndexBar } from './indicator'
+import type { IndexBar } from './shared/indicator'
 
 const { UPDATE, ADD } = indexNewDataType
 

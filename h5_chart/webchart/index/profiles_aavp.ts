@@ -26,8 +26,8 @@ import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf, writeLegend } from './profileIndicators'
-import { paintRangeProfile } from './rangeProfiles'
+import { recordOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
+import { paintRangeProfile } from './shared/rangeProfiles'
 
 /** Where a profile begins, by `timeType`. */
 const timeTypeList: Readonly<Record<number, string>> = {

@@ -17,8 +17,8 @@ import { dropProfile } from '../state/volumeProfiles'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { drawHorizontalsLine, handleStep } from './painters'
-import { refusedLegend } from './profileIndicators'
+import { drawHorizontalsLine, handleStep } from './shared/painters'
+import { refusedLegend } from './shared/profileIndicators'
 
 /** Seconds aren't summed up over days. */
 const checkDisabledPeriod = (obj: DrawObj, { period }: _PanelParam): boolean =>

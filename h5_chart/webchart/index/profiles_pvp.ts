@@ -16,8 +16,8 @@ import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf } from './profileIndicators'
-import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './rangeLists'
+import { recordOf, rowLayoutOf } from './shared/profileIndicators'
+import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './shared/rangeLists'
 
 /** What a period is made of, by `periodType`. */
 const periodTypes: Readonly<Record<number, string>> = {

@@ -15,8 +15,8 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { dropProfile, type RowLayout, rangeListOf } from '../state/volumeProfiles'
 import { parseTimeString } from '../time/periodCodes'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf } from './profileIndicators'
-import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './rangeLists'
+import { recordOf, rowLayoutOf } from './shared/profileIndicators'
+import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './shared/rangeLists'
 import { calculateATR } from './shock_atr'
 
 interface Kind {

@@ -10,7 +10,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { DrawObj } from '../state/records'
 import { marketProfileOf } from '../state/volumeProfiles'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { refusedLegend } from './profileIndicators'
+import { refusedLegend } from './shared/profileIndicators'
 
 /** Why the chart shows no profile; asked in every frame without one, since a zoom may bring it back. */
 function currentRefusal(obj: DrawObj): string | undefined {

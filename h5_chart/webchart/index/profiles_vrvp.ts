@@ -13,8 +13,8 @@ import type { _PanelParam, DrawObj, IndexData } from '../state/records'
 import { dropProfile, type RangeRequest, rangeProfileOf, volumnDistributionData } from '../state/volumeProfiles'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf, writeLegend } from './profileIndicators'
-import { paintRangeProfile } from './rangeProfiles'
+import { recordOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
+import { paintRangeProfile } from './shared/rangeProfiles'
 
 /** ms for which the visible bars must stay the same. */
 const restTime = 350

@@ -11,8 +11,8 @@ import { clearCharts, unquietBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { drawHideType, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { calculateStandardDeviation } from './averages'
 import { index_profiles_vwap } from './profiles_vwap'
+import { calculateStandardDeviation } from './shared/averages'
 
 afterEach(() => {
   clearCharts()

@@ -13,11 +13,11 @@ import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { barsOfWholePeriods, getTimeRange, periodsOf } from './anchorPeriods'
-import { indicator, type Plot, type Results, type View } from './indicator'
-import { drawLineByPriceArr, handleStep } from './painters'
-import { legendValue } from './series'
-import { nextVwap, type VwapStep } from './vwap'
+import { barsOfWholePeriods, getTimeRange, periodsOf } from './shared/anchorPeriods'
+import { indicator, type Plot, type Results, type View } from './shared/indicator'
+import { drawLineByPriceArr, handleStep } from './shared/painters'
+import { legendValue } from './shared/series'
+import { nextVwap, type VwapStep } from './shared/vwap'
 
 /** A line of a band, or the ground between its two lines. */
 interface BandPart extends LineStyle {

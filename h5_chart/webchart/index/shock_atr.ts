@@ -2,9 +2,9 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { periodOr14 } from './averages'
-import { indicator } from './indicator'
-import { isZero, line } from './lines'
+import { periodOr14 } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { isZero, line } from './shared/lines'
 
 /**
  * The plain average of the last `period` true ranges, oldest bar first, with 0 while it fills. The buffers given are filled;

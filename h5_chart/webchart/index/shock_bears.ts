@@ -1,9 +1,9 @@
 /** Bears and Bulls Power: how far a bar's low or high lies from the average of the closes. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages } from './averages'
-import { histogram } from './histogram'
-import { indicator } from './indicator'
+import { AverageMethod, averages } from './shared/averages'
+import { histogram } from './shared/histogram'
+import { indicator } from './shared/indicator'
 
 const powerOf = (price: 'h' | 'l', name: string) =>
   indicator({

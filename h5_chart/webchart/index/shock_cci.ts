@@ -1,9 +1,9 @@
 /** Commodity Channel Index: how far the price lies from its average, in units of its usual distance. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { periodOr14, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { periodOr14, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 /** How far the price at `from` lies from the mean of its period, in units of 1.5 per cent of the mean distance. */
 function distanceAt(prices: readonly number[], from: number, period: number): number {

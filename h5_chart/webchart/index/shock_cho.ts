@@ -2,10 +2,10 @@
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages } from './averages'
-import { indicator } from './indicator'
-import { isZero, line } from './lines'
-import { accumulation } from './moneyFlow'
+import { averages } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { isZero, line } from './shared/lines'
+import { accumulation } from './shared/moneyFlow'
 
 interface Settings {
   fastEma: number

@@ -1,8 +1,8 @@
 /** DeMarker: the share of rising highs in all that highs rose and lows fell. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { indicator } from './indicator'
-import { isZero, line } from './lines'
+import { indicator } from './shared/indicator'
+import { isZero, line } from './shared/lines'
 
 export const index_shock_dem = indicator({
   compute: (bars, { period }: { period: number }) => ({

@@ -1,9 +1,9 @@
 /** Force Index: the change of an average of the closes, weighed by the bar's volume. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages } from './averages'
-import { indicator } from './indicator'
-import { isZero, line } from './lines'
+import { averages } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { isZero, line } from './shared/lines'
 
 export const index_shock_force = indicator({
   compute(bars, { period, calMode }: { period: number; calMode: number }, previous) {

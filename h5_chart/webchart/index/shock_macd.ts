@@ -2,10 +2,10 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf } from './averages'
-import { histogram } from './histogram'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { AverageMethod, averages, pricesOf } from './shared/averages'
+import { histogram } from './shared/histogram'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 export interface MacdSettings {
   fastEma: number

@@ -1,9 +1,9 @@
 /** Momentum: the price in per cent of the one some bars earlier. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { periodOr14, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { periodOr14, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 export const index_shock_momentum = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }) {

@@ -1,8 +1,8 @@
 /** OsMA: the histogram of MACD alone. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { histogram } from './histogram'
-import { indicator } from './indicator'
+import { histogram } from './shared/histogram'
+import { indicator } from './shared/indicator'
 import { type MacdSettings, macd } from './shock_macd'
 
 export const index_shock_osMa = indicator({

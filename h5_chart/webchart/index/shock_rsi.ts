@@ -1,9 +1,9 @@
 /** The Relative Strength Index: how much of the recent movement was upward, from 0 to 100. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { isWarmingUp, line } from './lines'
+import { AverageMethod, averages, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { isWarmingUp, line } from './shared/lines'
 
 interface Settings {
   period: number

@@ -1,8 +1,8 @@
 /** Relative Vigor Index: how much of their ranges the bars have gone from open to close, and a signal line. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { indicator } from './indicator'
-import { isWarmingUp, line } from './lines'
+import { indicator } from './shared/indicator'
+import { isWarmingUp, line } from './shared/lines'
 
 /** Four bars in the weights 1, 2, 2, 1. */
 const weighted = (values: readonly number[], k: number) =>

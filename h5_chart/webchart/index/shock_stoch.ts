@@ -1,10 +1,10 @@
 /** Stochastic oscillator: where the close lies between the lowest and the highest of the last bars, and a signal line. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, get_webchart_calMode_list } from './averages'
-import { highest, lowest } from './extremes'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { AverageMethod, averages, get_webchart_calMode_list } from './shared/averages'
+import { highest, lowest } from './shared/extremes'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 interface Settings {
   kPeriod: number

@@ -1,9 +1,9 @@
 /** TRIX: by which fraction a triple exponential average changes from bar to bar. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { AverageMethod, averages, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 export const index_shock_trix = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }, previous) {

@@ -1,10 +1,10 @@
 /** Williams %R: how far the close lies below the highest of the last bars, from 0 to -100 for the lowest. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './averages'
-import { rangesOf } from './extremes'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { recurrence } from './shared/averages'
+import { rangesOf } from './shared/extremes'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 export const index_shock_wpr = indicator({
   compute(bars, { period }: { period: number }) {

@@ -2,10 +2,10 @@
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { pricesOf, recurrence } from './averages'
-import { rangesOf } from './extremes'
-import { indicator } from './indicator'
-import { byShift, line } from './lines'
+import { pricesOf, recurrence } from './shared/averages'
+import { rangesOf } from './shared/extremes'
+import { indicator } from './shared/indicator'
+import { byShift, line } from './shared/lines'
 
 const plots = [line('array', 'line', { shift: byShift })]
 

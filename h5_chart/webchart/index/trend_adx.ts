@@ -1,10 +1,10 @@
 /** Average Directional Index: how strong a trend is, with the strength of its rises (+DI) and falls (-DI). */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './averages'
-import { directionalMoves, effectivePeriod, percent } from './directionalMoves'
-import { indicator } from './indicator'
-import { line } from './lines'
+import { recurrence } from './shared/averages'
+import { directionalMoves, effectivePeriod, percent } from './shared/directionalMoves'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
 
 export const index_trend_adx = indicator({
   compute(bars, settings: { period: number }, previous) {

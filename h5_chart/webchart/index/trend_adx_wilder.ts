@@ -2,11 +2,11 @@
 import { indexModules } from '../objects/kinds'
 import { indexDataMap } from '../state/engine'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './averages'
-import { directionalMoves, effectivePeriod, percent } from './directionalMoves'
-import { indicator } from './indicator'
-import { line } from './lines'
-import { drawHorizontalsLine } from './painters'
+import { recurrence } from './shared/averages'
+import { directionalMoves, effectivePeriod, percent } from './shared/directionalMoves'
+import { indicator } from './shared/indicator'
+import { line } from './shared/lines'
+import { drawHorizontalsLine } from './shared/painters'
 
 const module = indicator({
   compute(bars, settings: { period: number }, previous) {

@@ -4,9 +4,9 @@ import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf, StdDev_Func } from './averages'
-import { indicator } from './indicator'
-import { byShift, line } from './lines'
+import { AverageMethod, averages, pricesOf, StdDev_Func } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { byShift, line } from './shared/lines'
 
 interface Settings {
   period: number

@@ -1,9 +1,9 @@
 /** The double and the triple exponential average: averages that make up for their own delay. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { byShift, line } from './lines'
+import { AverageMethod, averages, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { byShift, line } from './shared/lines'
 
 interface Settings {
   period: number

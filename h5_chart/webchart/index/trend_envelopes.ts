@@ -1,9 +1,9 @@
 /** Envelopes: two bands, so many per cent above and below an average. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { byShift, line } from './lines'
+import { averages, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { byShift, line } from './shared/lines'
 
 interface Settings {
   period: number

@@ -9,9 +9,9 @@ import { getFillColorByLineColor } from '../paint/colours'
 import { setContext } from '../paint/lineStyle'
 import type { KLinePoint, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { rangesOf } from './extremes'
-import { indicator, type Plot } from './indicator'
-import { line } from './lines'
+import { rangesOf } from './shared/extremes'
+import { indicator, type Plot } from './shared/indicator'
+import { line } from './shared/lines'
 
 interface Settings {
   tenkanSen: number

@@ -2,9 +2,9 @@
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { byShift, line } from './lines'
+import { averages, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { byShift, line } from './shared/lines'
 
 interface Settings {
   period: number

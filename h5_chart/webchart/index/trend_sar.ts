@@ -11,9 +11,9 @@ import { indexDataMap } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'
 import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { indicator, type Plot, type View } from './indicator'
-import { handleStep } from './painters'
-import { legendValue } from './series'
+import { indicator, type Plot, type View } from './shared/indicator'
+import { handleStep } from './shared/painters'
+import { legendValue } from './shared/series'
 
 interface Settings {
   step: number

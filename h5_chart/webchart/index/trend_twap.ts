@@ -3,10 +3,10 @@ import { indexModules } from '../objects/kinds'
 import { getOptionByValue, PeriodList } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { barsOfWholePeriods, getTimeRange, periodsOf } from './anchorPeriods'
-import { pricesOf, recurrence } from './averages'
-import { indicator } from './indicator'
-import { byShift, line } from './lines'
+import { barsOfWholePeriods, getTimeRange, periodsOf } from './shared/anchorPeriods'
+import { pricesOf, recurrence } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { byShift, line } from './shared/lines'
 
 interface Settings {
   /** A code of `PeriodList`. */

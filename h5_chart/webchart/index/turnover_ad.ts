@@ -1,10 +1,10 @@
 /** Accumulation/Distribution, and the On Balance Volume: where the volume goes, added up bar by bar. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './averages'
-import { indicator } from './indicator'
-import { isZero, line } from './lines'
-import { accumulation } from './moneyFlow'
+import { recurrence } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { isZero, line } from './shared/lines'
+import { accumulation } from './shared/moneyFlow'
 
 const plots = [line('array', 'line', { none: isZero })]
 

@@ -4,8 +4,8 @@ import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { applyToEnum } from '../vocabulary/priceSource'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { indicator } from './indicator'
-import { isZero, line } from './lines'
+import { indicator } from './shared/indicator'
+import { isZero, line } from './shared/lines'
 
 export function calcMFI(bars: readonly KLinePoint[], period: number): number[] {
   const prices = bars.map((bar) => getValueByType(bar, applyToEnum.hlc) ?? 0)

@@ -1,8 +1,8 @@
 /** The volume of each bar, coloured by whether it is less than that of the bar before. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { histogram, risingOrFalling } from './histogram'
-import { indicator } from './indicator'
+import { histogram, risingOrFalling } from './shared/histogram'
+import { indicator } from './shared/indicator'
 
 const units = [
   [1e12, 'T'],

@@ -2,9 +2,9 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { SimpleMA } from './averages'
-import { histogram, risingOrFalling } from './histogram'
-import { indicator } from './indicator'
+import { SimpleMA } from './shared/averages'
+import { histogram, risingOrFalling } from './shared/histogram'
+import { indicator } from './shared/indicator'
 
 /** How many bars the Accelerator needs for a value. */
 const reach = 38

@@ -2,9 +2,9 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './averages'
-import { indicator } from './indicator'
-import { isZero, line } from './lines'
+import { averages, pricesOf } from './shared/averages'
+import { indicator } from './shared/indicator'
+import { isZero, line } from './shared/lines'
 
 export interface AlligatorSettings {
   jawsPeriod: number

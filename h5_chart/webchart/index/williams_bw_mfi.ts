@@ -2,9 +2,9 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './averages'
-import { histogram } from './histogram'
-import { indicator } from './indicator'
+import { recurrence } from './shared/averages'
+import { histogram } from './shared/histogram'
+import { indicator } from './shared/indicator'
 
 /** Whether index and volume rose last. */
 type Directions = [index: boolean, volume: boolean]

@@ -10,8 +10,8 @@ import { indexDataMap, objSelAssistMap } from '../state/engine'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { indicator, type Plot, type View } from './indicator'
-import { legendValue } from './series'
+import { indicator, type Plot, type View } from './shared/indicator'
+import { legendValue } from './shared/series'
 
 /** 1 points up from a high, -1 down from a low. */
 type Direction = 1 | -1

@@ -4,8 +4,8 @@
  */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { histogram } from './histogram'
-import { type IndexBar, indicator, type Results } from './indicator'
+import { histogram } from './shared/histogram'
+import { type IndexBar, indicator, type Results } from './shared/indicator'
 import { type AlligatorSettings, alligator, longestPeriod } from './williams_alligator'
 
 interface Pair {

@@ -9,7 +9,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawPoint } from '../state/records'
 import { isBrushStroke } from '../state/toolFacts'
-import { dotToolsPointIsDrawingObj, finishDrawingObj, setDrawingLastPoint } from '../tools/lifeCycle'
+import { dotToolsPointIsDrawingObj, finishDrawingObj, setDrawingLastPoint } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import type { ChartTouch, Gesture } from './gesture'
 

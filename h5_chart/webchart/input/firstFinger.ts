@@ -7,7 +7,7 @@ import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { factsOf } from '../state/toolFacts'
-import { beginsDrawing } from '../tools/lifeCycle'
+import { beginsDrawing } from '../tools/shared/lifeCycle'
 import {
   type WorkAreaType,
   webChart_DrawObjStatus,

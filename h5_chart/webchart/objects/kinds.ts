@@ -1,7 +1,6 @@
 /**
  * The kinds of things that lie on a chart. Each indicator, drawing tool and bar display is one module that registers
- * itself here by its codes; redraw, live update, legend, hit test and eraser look it up. A new kind is one new file and
- * one line.
+ * itself here by its codes; redraw, live update, legend, hit test and eraser look it up.
  */
 import type { _PanelParam, Drawing, DrawObj, NewDataDetail, Point, VisibleBar } from '../state/records'
 import type { AxisTag } from '../state/toolFacts'

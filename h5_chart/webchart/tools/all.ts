@@ -1,68 +1,29 @@
-/** Every drawing tool. Each registers itself; their names come to the page with them. */
-export { canvasFillText, getFontSize2, getPaddingSize, getTextareaSize } from '../paint/textBox'
-export { wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
-export { bars_pattern } from './bars_pattern'
-export * from './channel_equidistant'
-export * from './channel_regression'
-export * from './channel_sloped'
-export {
+/** Every drawing tool: the files beside this one. Each registers itself. */
+import { canvasFillText, getFontSize2, getPaddingSize, getTextareaSize } from '../paint/textBox'
+import { wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
+import {
   _webchart_getPanelStartY_bySet,
   _window_storage_map_key,
   Chart_DrawTools_common_channel,
-} from './classTool'
-export * from './content_img'
-export * from './curves'
-export * from './cycle_arcs'
-export * from './cycle_lines'
-export * from './cycle_sine'
-export * from './elliott'
-export * from './fibonacci_arc'
-export * from './fibonacci_callback'
-export * from './fibonacci_channel'
-export * from './fibonacci_circle'
-export * from './fibonacci_fanshaped'
-export * from './fibonacci_spiral'
-export * from './fibonacci_time'
-export * from './fibonacci_wedge'
-export * from './fibonaccifi_angle_line'
-export { form_head_shoulder } from './form_head_shoulder'
-export * from './form_ratios'
-export { form_trigonometry } from './form_trigonometry'
-export * from './gann_box'
-export * from './gann_fan'
-export * from './gann_square'
-export * from './icon'
-export * from './kline_forecast'
-export * from './measure'
-export * from './pitchforks'
-export * from './positions'
-export { price_forecast } from './price_forecast'
-export * from './ranges'
-export { createdEditText, removeEditText } from './textEditor'
-export { volumn_distribution_chart } from './volume_profile'
-export * from './zoomIn'
+} from './shared/classTool'
+import { createdEditText, removeEditText } from './shared/textEditor'
 
-import './anchored_vwap'
-import './annotation_callout'
-import './annotation_comment'
-import './annotation_price_label'
-import './annotation_price_note'
-import './annotation_signpost'
-import './free_line_drawing'
-import './line_angle'
-import './line_broken'
-import './line_cross'
-import './line_horizontal'
-import './line_horizontal_ray'
-import './line_oblique'
-import './line_vertical'
-import './marks'
-import './shape_arc'
-import './shape_circle'
-import './shape_ellipse'
-import './shape_note'
-import './shape_polygon'
-import './shape_rectangle'
-import './shape_rotate_rectangle'
-import './shape_text'
-import './testFigure'
+export { webchart_drawlTools_icon_model } from './icon'
+export { wbchart_tools_icon_model_option }
+
+/** What they export comes to the page with them. */
+export const pageNames: readonly object[] = [
+  {
+    canvasFillText,
+    getFontSize2,
+    getPaddingSize,
+    getTextareaSize,
+    wbchart_tools_icon_model_option,
+    _webchart_getPanelStartY_bySet,
+    _window_storage_map_key,
+    Chart_DrawTools_common_channel,
+    createdEditText,
+    removeEditText,
+  },
+  ...Object.values(import.meta.glob<object>(['./*.ts', '!./*.{facts,test}.ts'], { eager: true })),
+]

@@ -5,7 +5,7 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { barsOfPanel, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
-import { nextVwap, type VwapStep } from '../index/vwap'
+import { nextVwap, type VwapStep } from '../index/shared/vwap'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { isMouseIn, recordHits } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
@@ -13,10 +13,10 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './barAnchors'
-import type { LineStyle } from './levels'
-import { rememberBySpan } from './spans'
-import { fillBetween, legsOf, setPen, strokePath } from './strokes'
+import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './shared/barAnchors'
+import type { LineStyle } from './shared/levels'
+import { rememberBySpan } from './shared/spans'
+import { fillBetween, legsOf, setPen, strokePath } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 type BandLine = LineStyle & { readonly selected: boolean }

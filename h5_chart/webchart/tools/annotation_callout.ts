@@ -6,8 +6,8 @@ import { _draw_single_inflection_point } from '../paint/primitives'
 import { pointerTo, traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { hintOf, paintBox, styleOn, type TextOptions, takenByBox } from './textDrawing'
-import { layFieldOver } from './textEditor'
+import { hintOf, paintBox, styleOn, type TextOptions, takenByBox } from './shared/textDrawing'
+import { layFieldOver } from './shared/textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const [tip, middle = tip] = drawing.points

@@ -5,8 +5,8 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { paintBox, shownText, styleOn, type TextOptions } from './textDrawing'
-import { layFieldOver } from './textEditor'
+import { paintBox, shownText, styleOn, type TextOptions } from './shared/textDrawing'
+import { layFieldOver } from './shared/textEditor'
 
 const comment: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {

@@ -6,7 +6,7 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type BoxedText, paintBox } from './textDrawing'
+import { type BoxedText, paintBox } from './shared/textDrawing'
 
 /** px from the point up to the first line's foot. */
 const rise = 30

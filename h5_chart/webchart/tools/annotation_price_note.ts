@@ -7,8 +7,8 @@ import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize, type TextStyle } from '../paint/textBox'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeSegments } from './strokes'
-import { type BoxedText, paintBox, takenByBox } from './textDrawing'
+import { strokeSegments } from './shared/strokes'
+import { type BoxedText, paintBox, takenByBox } from './shared/textDrawing'
 
 /** The names of the two alignments are the wrong way round; saved charts have them so. */
 interface PriceNoteOptions extends BoxedText {

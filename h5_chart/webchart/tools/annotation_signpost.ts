@@ -11,9 +11,9 @@ import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeSegments } from './strokes'
-import { besideBorder, hintOf, paintBox, styleOn, type TextOptions } from './textDrawing'
-import { layFieldOver } from './textEditor'
+import { strokeSegments } from './shared/strokes'
+import { besideBorder, hintOf, paintBox, styleOn, type TextOptions } from './shared/textDrawing'
+import { layFieldOver } from './shared/textEditor'
 
 /** Where the stem begins and ends, and the top of a box of this height at its end. */
 interface Post {

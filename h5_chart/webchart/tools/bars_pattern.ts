@@ -16,9 +16,9 @@ import type { _PanelParam, Drawing, DrawPoint, KLinePoint, Point } from '../stat
 import { barsPatternMode as Mode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { uprightAt } from './rangeParts'
-import { spanBetween } from './spans'
-import { legsOf, strokePath, strokeSegments } from './strokes'
+import { uprightAt } from './shared/rangeParts'
+import { spanBetween } from './shared/spans'
+import { legsOf, strokePath, strokeSegments } from './shared/strokes'
 
 type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>
 

@@ -4,8 +4,8 @@ import { middleOf } from '../paint/geometry'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import type { LineStyle } from './levels'
-import { type ChannelLine, type ChannelOptions, type Follower, TwoLineChannel } from './twoLineChannel'
+import type { LineStyle } from './shared/levels'
+import { type ChannelLine, type ChannelOptions, type Follower, TwoLineChannel } from './shared/twoLineChannel'
 
 interface EquidistantOptions extends ChannelOptions {
   channel: LineStyle

@@ -10,7 +10,7 @@ import { textWidth } from '../paint/text'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type ChannelLine, type ChannelOptions, type Follower, TwoLineChannel } from './twoLineChannel'
+import { type ChannelLine, type ChannelOptions, type Follower, TwoLineChannel } from './shared/twoLineChannel'
 
 type Context = CanvasRenderingContext2D
 

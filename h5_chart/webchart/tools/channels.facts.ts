@@ -2,7 +2,7 @@
 import type { DrawObj, Point } from '../state/records'
 import { describeTools, type ToolFacts } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfRays, farthestLevel } from './bounds'
+import { boundsAround, boundsOfRays, farthestLevel } from './shared/bounds'
 
 /** px for handles, arrows and prices. */
 const textRoom = 300

@@ -6,7 +6,7 @@ import { isTaken } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { pictureAt } from './imageCache'
+import { pictureAt } from './shared/imageCache'
 
 interface ImageOptions {
   imgUrl: string

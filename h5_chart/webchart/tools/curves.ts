@@ -8,10 +8,10 @@ import { drawOpenArrow } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { anchorAt } from './anchors'
-import { controlsNear, controlThrough, curvePath, isNearCurve, pointOnCurve } from './bezier'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { setPen } from './strokes'
+import { anchorAt } from './shared/anchors'
+import { controlsNear, controlThrough, curvePath, isNearCurve, pointOnCurve } from './shared/bezier'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { setPen } from './shared/strokes'
 
 interface CurveOptions {
   lineLeftArrow?: number

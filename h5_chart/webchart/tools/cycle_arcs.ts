@@ -4,8 +4,8 @@ import { lineReach, webchart_isPointOnArc } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { setPen } from './strokes'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { setPen } from './shared/strokes'
 
 interface TimeCycleOptions {
   showBg: boolean

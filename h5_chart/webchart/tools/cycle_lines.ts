@@ -3,9 +3,9 @@ import { drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { isOnRecordedLine, type MouseLine, recordLines } from './mouseLines'
-import { strokeSegments } from './strokes'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
+import { strokeSegments } from './shared/strokes'
 
 interface CyclicOptions {
   /** The dash of the line that joins the points. */

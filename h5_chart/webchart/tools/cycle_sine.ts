@@ -5,7 +5,7 @@ import { isTaken } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokePath } from './strokes'
+import { strokePath } from './shared/strokes'
 
 /** px above and below the wave that still count as a hit. */
 const reach = 5

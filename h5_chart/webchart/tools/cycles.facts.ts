@@ -1,7 +1,7 @@
 /** Cycles. */
 import { describeTools } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround } from './bounds'
+import { boundsAround } from './shared/bounds'
 
 /** px around a point. */
 const handle = 50

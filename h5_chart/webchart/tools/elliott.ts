@@ -2,7 +2,7 @@
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { paintPatternLine } from './patternDrawing'
+import { paintPatternLine } from './shared/patternDrawing'
 
 export const elliott: DrawTool = {
   draw(ctx, drawing) {

@@ -2,7 +2,7 @@
 import type { DrawObj, Point } from '../state/records'
 import { describeTools, type ToolFacts } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfFan, boundsOfRays, farthestLevel } from './bounds'
+import { boundsAround, boundsOfFan, boundsOfRays, farthestLevel } from './shared/bounds'
 
 /** px for the texts beside the levels. */
 const textRoom = 300

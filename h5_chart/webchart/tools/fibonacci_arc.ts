@@ -4,8 +4,8 @@ import { type HitShape, isMouseIn, lineReach, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './fibonacci'
-import { fillCurve, strokeCurve } from './strokes'
+import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './shared/fibonacci'
+import { fillCurve, strokeCurve } from './shared/strokes'
 
 type ArcOptions = FibonacciOptions & TendencyOptions
 

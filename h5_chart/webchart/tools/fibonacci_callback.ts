@@ -21,8 +21,8 @@ import {
   paintTendency,
   type TendencyOptions,
   writeLabel,
-} from './fibonacci'
-import { strokeSegments } from './strokes'
+} from './shared/fibonacci'
+import { strokeSegments } from './shared/strokes'
 
 interface Reach {
   extendLeft: boolean

@@ -16,8 +16,8 @@ import {
   levelText,
   paintBands,
   writeLabel,
-} from './fibonacci'
-import { strokeSegments } from './strokes'
+} from './shared/fibonacci'
+import { strokeSegments } from './shared/strokes'
 
 interface Reach {
   /** Beyond the first point's end, and beyond the second's. */

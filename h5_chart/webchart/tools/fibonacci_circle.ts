@@ -15,8 +15,8 @@ import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './fibonacci'
-import { fillCurve, strokeCurve } from './strokes'
+import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './shared/fibonacci'
+import { fillCurve, strokeCurve } from './shared/strokes'
 
 interface CircleOptions extends FibonacciOptions, TendencyOptions {
   /** Writes the ratios at the circles' feet. */

@@ -5,8 +5,8 @@ import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type FibonacciOptions, isOnLevels, levelsOf, type TendencyOptions } from './fibonacci'
-import { fillBand, strokeSegments } from './strokes'
+import { type FibonacciOptions, isOnLevels, levelsOf, type TendencyOptions } from './shared/fibonacci'
+import { fillBand, strokeSegments } from './shared/strokes'
 
 /** The points that the two rays of a ratio run through: 1 gives the placed ones, 0 their middle twice. */
 export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Point, Point] {

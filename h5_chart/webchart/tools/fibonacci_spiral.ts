@@ -5,7 +5,7 @@ import { type Arc, isMouseInArc, isOnShape, isTaken, lineReach } from '../paint/
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeCurve } from './strokes'
+import { strokeCurve } from './shared/strokes'
 
 interface SpiralOptions {
   /** The number of the last arc; the first is 0. */

@@ -18,8 +18,8 @@ import {
   paintTendency,
   type TendencyOptions,
   writeLabel,
-} from './fibonacci'
-import { strokeSegments } from './strokes'
+} from './shared/fibonacci'
+import { strokeSegments } from './shared/strokes'
 
 interface TimeZoneOptions extends FibonacciOptions, TendencyOptions {
   /** Where the texts stand along their lines, and on which side. */

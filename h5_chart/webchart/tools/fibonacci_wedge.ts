@@ -15,8 +15,8 @@ import {
   paintTendency,
   type TendencyOptions,
   writeLabel,
-} from './fibonacci'
-import { fillCurve, strokeCurve } from './strokes'
+} from './shared/fibonacci'
+import { fillCurve, strokeCurve } from './shared/strokes'
 
 interface WedgeOptions extends FibonacciOptions, TendencyOptions {
   /** Writes the ratios at the arcs. */

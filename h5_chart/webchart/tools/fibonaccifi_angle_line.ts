@@ -10,9 +10,9 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { textWidth } from '../paint/text'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { isInWedge, paintFan } from './fans'
-import { type Level, type LineStyle, shownLevels } from './levels'
-import { strokeSegments } from './strokes'
+import { isInWedge, paintFan } from './shared/fans'
+import { type Level, type LineStyle, shownLevels } from './shared/levels'
+import { strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -3,7 +3,7 @@
 import type { DrawObj, Point } from '../state/records'
 import { type AxisTag, type Bounds, describeTools } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround } from './bounds'
+import { boundsAround } from './shared/bounds'
 
 /** Target, entry and stop, once the first paint has made them. */
 function positionTags({ points, showPriceLabel, topColor, entryColor, bottomColor }: DrawObj): AxisTag[] | undefined {

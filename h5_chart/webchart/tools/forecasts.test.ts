@@ -9,8 +9,8 @@ import { barsPatternMode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { shapeOf } from './bars_pattern'
-import { type ForecastCandle, fitLeg } from './forecastCandles'
 import { boxesAt, hasFailed } from './price_forecast'
+import { type ForecastCandle, fitLeg } from './shared/forecastCandles'
 
 test.each([
   { when: 'a rise is reached before the bar ends', target: 10.2, hasEnded: false, failed: false },

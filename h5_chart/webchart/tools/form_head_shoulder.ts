@@ -6,7 +6,7 @@ import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_dashed, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './patternDrawing'
+import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './shared/patternDrawing'
 
 interface Figure {
   readonly neckline: HitSegment

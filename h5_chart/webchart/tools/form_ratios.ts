@@ -5,7 +5,7 @@ import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_dashed, calcNumInDashed, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './patternDrawing'
+import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './shared/patternDrawing'
 
 /** A dashed leg from one point to another, labelled with the way from `over` to its end as a part of the way there. */
 type RatioLeg = readonly [from: number, over: number, to: number]

@@ -5,8 +5,8 @@ import { recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './patternDrawing'
-import { legsOf, setPen } from './strokes'
+import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './shared/patternDrawing'
+import { legsOf, setPen } from './shared/strokes'
 
 /** Its corners: the outermost point, the apex, and the other line beside that point. None when the lines don't close in. */
 export function triangleThrough([a, b, c, d]: readonly Point[]): Point[] | undefined {

@@ -5,7 +5,7 @@ import { handleAt, isTaken } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { ChartObject, DrawPoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { legsOf, strokePath } from './strokes'
+import { legsOf, strokePath } from './shared/strokes'
 
 const highlighterWidth = 20
 /** px from the line that still count as a hit, where it isn't broader itself. */

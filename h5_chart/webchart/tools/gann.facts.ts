@@ -2,9 +2,9 @@
 import type { DrawObj, Point } from '../state/records'
 import { describeTools } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfFan, farthestLevel } from './bounds'
 import type { StepLevel } from './gann_box'
-import { shownLevels } from './levels'
+import { boundsAround, boundsOfFan, farthestLevel } from './shared/bounds'
+import { shownLevels } from './shared/levels'
 
 /** px for labels beside a grid. */
 const textRoom = 150

@@ -9,7 +9,7 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { levelsInBox, lineInBox, type StepLevel } from './gann_box'
 import { ratioPoint } from './gann_fan'
 import { angleEnd, gridTowards, measureSquare, unitsOf } from './gann_square'
-import { levelValue } from './levels'
+import { levelValue } from './shared/levels'
 
 const at = (...places: [x: number, y: number][]): Point[] => places.map(([x, y]) => ({ x, y }))
 

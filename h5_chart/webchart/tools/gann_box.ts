@@ -4,10 +4,10 @@ import { type HitSegment, isMouseOnRect } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel, firstByNumber } from './classTool'
-import { type Level, type LineStyle, shownLevels } from './levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './mouseLines'
-import { alphaOf, fillBand, strokeSegments } from './strokes'
+import { Chart_DrawTools_common_channel, firstByNumber } from './shared/classTool'
+import { type Level, type LineStyle, shownLevels } from './shared/levels'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
+import { alphaOf, fillBand, strokeSegments } from './shared/strokes'
 
 export interface StepLevel extends LineStyle {
   select: boolean

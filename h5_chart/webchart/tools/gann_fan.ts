@@ -4,12 +4,12 @@ import { plotArea } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { isInWedge, paintFan } from './fans'
 import type { StepLevel } from './gann_box'
-import { shownLevels } from './levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './mouseLines'
-import { alphaOf } from './strokes'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { isInWedge, paintFan } from './shared/fans'
+import { shownLevels } from './shared/levels'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
+import { alphaOf } from './shared/strokes'
 
 interface FanOptions {
   steps: StepLevel[]

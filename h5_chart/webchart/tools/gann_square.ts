@@ -14,10 +14,10 @@ import {
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { type LineStyle, shownLevels } from './levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './mouseLines'
-import { fillCurve, strokeCurve, strokeSegments } from './strokes'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { type LineStyle, shownLevels } from './shared/levels'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
+import { fillCurve, strokeCurve, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -14,9 +14,9 @@ import { _drawObjArray, engine } from '../state/engine'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { type IconGroup, type IconItem, wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { pictureAt } from './imageCache'
-import { setPen } from './strokes'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { pictureAt } from './shared/imageCache'
+import { setPen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -11,9 +11,9 @@ import { placedPoints } from '../paint/primitives'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { type ForecastCandle, type ForecastLeg, fitLeg } from './forecastCandles'
-import { legsOf, strokePath } from './strokes'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { type ForecastCandle, type ForecastLeg, fitLeg } from './shared/forecastCandles'
+import { legsOf, strokePath } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

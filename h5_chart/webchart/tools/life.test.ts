@@ -25,7 +25,7 @@ import { drawHideType } from '../vocabulary/enumerations'
 import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
 import { webchart_drawlTools_icon_model } from './icon'
-import { removeEditText } from './textEditor'
+import { removeEditText } from './shared/textEditor'
 
 /** What a tool needs before the first tap, such as a chosen icon. */
 const preparations: Readonly<Record<number, () => void>> = {

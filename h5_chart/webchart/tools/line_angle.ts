@@ -8,7 +8,7 @@ import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumera
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { isEraserIn, type LineOptions, paintLine, tellsInfo } from './line_oblique'
-import { angleBetween } from './statistics'
+import { angleBetween } from './shared/statistics'
 
 type Context = CanvasRenderingContext2D
 

@@ -4,7 +4,7 @@ import { recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point, drawLineArrow } from '../paint/primitives'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { legsOf, strokePath } from './strokes'
+import { legsOf, strokePath } from './shared/strokes'
 
 const line: DrawTool<{ lineLeftArrow?: number; lineRightArrow?: number }> = {
   draw(ctx, drawing) {

@@ -4,7 +4,7 @@ import { plotArea } from '../paint/geometry'
 import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeSegments } from './strokes'
+import { strokeSegments } from './shared/strokes'
 
 drawToolModules.register([webChart_ToolType.CROSS_LINE], {
   draw(ctx, drawing, panel) {

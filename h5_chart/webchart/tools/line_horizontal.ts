@@ -5,7 +5,7 @@ import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeSegments } from './strokes'
+import { strokeSegments } from './shared/strokes'
 
 /** The handle stands in the middle, wherever along the line the user placed it. */
 const grip = ({ points: [{ y }] }: Drawing, panel: _PanelParam): Point => {

@@ -9,9 +9,9 @@ import { _draw_all_inflextion_point, _draw_single_inflection_point, drawLineArro
 import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { drawInfoBox, type InfoOptions, infoLines } from './infoBox'
-import { getInfoByPoints } from './statistics'
-import { strokeSegments } from './strokes'
+import { drawInfoBox, type InfoOptions, infoLines } from './shared/infoBox'
+import { getInfoByPoints } from './shared/statistics'
+import { strokeSegments } from './shared/strokes'
 
 export interface LineOptions extends InfoOptions {
   lineLeftArrow?: number

@@ -5,7 +5,7 @@ import { type HitSegment, isTaken } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { stackOf } from '../state/lookups'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeSegments } from './strokes'
+import { strokeSegments } from './shared/strokes'
 
 /** px to either side that still count as a hit. */
 const reach = 5

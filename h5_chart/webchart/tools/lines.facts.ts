@@ -2,7 +2,7 @@
 import type { DrawObj, Point } from '../state/records'
 import { type Bounds, describeTools, priceTagsAtPoints, priceTagsOnWish } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfRays } from './bounds'
+import { boundsAround, boundsOfRays } from './shared/bounds'
 
 /** px around a point for its handle and an arrow, and for the box that tells of the line. */
 const [handle, infoBox] = [50, 500]

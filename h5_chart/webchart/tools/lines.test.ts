@@ -13,12 +13,12 @@ import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type InfoOptions, infoLines } from './infoBox'
+import { type InfoOptions, infoLines } from './shared/infoBox'
 import './line_angle'
 import './line_horizontal'
 import './line_oblique'
 import './line_vertical'
-import { angleBetween, getInfoByPoints, timeSpanText, volumeText } from './statistics'
+import { angleBetween, getInfoByPoints, timeSpanText, volumeText } from './shared/statistics'
 
 const HOUR = 3_600_000
 let panel: _PanelParam

@@ -7,7 +7,7 @@ import { _draw_all_inflextion_point, _draw_single_inflection_point } from '../pa
 import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { fillBetween } from './strokes'
+import { fillBetween } from './shared/strokes'
 
 interface MarkOptions {
   fillColor: string

@@ -5,10 +5,10 @@ import { _draw_round_rect } from '../paint/primitives'
 import { textWidth, writeLine } from '../paint/text'
 import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { type LabelOptions, levelAt, paintWays, priceText, timeTexts, wayInPrice, wayInTime } from './rangeParts'
-import { getInfoByPoints } from './statistics'
-import { fillBetween } from './strokes'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { type LabelOptions, levelAt, paintWays, priceText, timeTexts, wayInPrice, wayInTime } from './shared/rangeParts'
+import { getInfoByPoints } from './shared/statistics'
+import { fillBetween } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -7,10 +7,10 @@ import { type Area, isBeside, isPointInPolygon, middleOf, panelArea, pastArea } 
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel, firstByNumber } from './classTool'
-import { type Level, type LineStyle, shownLevels } from './levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './mouseLines'
-import { fillBand, strokeSegments } from './strokes'
+import { Chart_DrawTools_common_channel, firstByNumber } from './shared/classTool'
+import { type Level, type LineStyle, shownLevels } from './shared/levels'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
+import { fillBand, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -7,8 +7,8 @@ import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { set_webchart_stock_detail_msg } from '../state/stockDetail'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { anchorAt } from './anchors'
-import { lotsFor, replayTrade } from './positionPlan'
+import { anchorAt } from './shared/anchors'
+import { lotsFor, replayTrade } from './shared/positionPlan'
 import './positions'
 
 const prices = { entry: 100, target: 110, stop: 95 }

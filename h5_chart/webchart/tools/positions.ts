@@ -22,13 +22,13 @@ import {
 } from '../state/stockDetail'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { anchorAt } from './anchors'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { lotsFor, type PlannedPrices, type RiskOptions, replayTrade, type Trade } from './positionPlan'
-import { levelAt } from './rangeParts'
-import { rememberBySpan, spanBetween } from './spans'
-import { percentOf, translate } from './statistics'
-import { fillBetween, strokeSegments } from './strokes'
+import { anchorAt } from './shared/anchors'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { lotsFor, type PlannedPrices, type RiskOptions, replayTrade, type Trade } from './shared/positionPlan'
+import { levelAt } from './shared/rangeParts'
+import { rememberBySpan, spanBetween } from './shared/spans'
+import { percentOf, translate } from './shared/statistics'
+import { fillBetween, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

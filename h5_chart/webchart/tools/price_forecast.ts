@@ -13,10 +13,10 @@ import type { _PanelParam, Drawing, KLinePoint, Point } from '../state/records'
 import { barTimeText } from '../time/axisText'
 import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { curvePath, placesOnCurve, pointOnCurve } from './bezier'
-import { paintIcon } from './infoBox'
-import { getInfoByPoints, type PointStatistics, translate } from './statistics'
-import { legsOf, setPen } from './strokes'
+import { curvePath, placesOnCurve, pointOnCurve } from './shared/bezier'
+import { paintIcon } from './shared/infoBox'
+import { getInfoByPoints, type PointStatistics, translate } from './shared/statistics'
+import { legsOf, setPen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -7,8 +7,8 @@ import { textWidth, writeLine } from '../paint/text'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './classTool'
-import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './mouseLines'
+import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './shared/mouseLines'
 import {
   type LabelOptions,
   levelAt,
@@ -18,9 +18,9 @@ import {
   uprightAt,
   wayInPrice,
   wayInTime,
-} from './rangeParts'
-import { getInfoByPoints } from './statistics'
-import { fillBetween, strokeSegments } from './strokes'
+} from './shared/rangeParts'
+import { getInfoByPoints } from './shared/statistics'
+import { fillBetween, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -3,8 +3,8 @@ import { drawToolModules } from '../objects/kinds'
 import { keyPointSize } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { controlThrough, curvePath, isNearCurve } from './bezier'
-import { distanceAcross, figureTool, middleOf, stepAcross, unfinished } from './figures'
+import { controlThrough, curvePath, isNearCurve } from './shared/bezier'
+import { distanceAcross, figureTool, middleOf, stepAcross, unfinished } from './shared/figures'
 
 /** The top of the arc, over the middle of its chord. */
 export function apexOf([p1, p2, p3]: readonly Point[]): Point {

@@ -2,7 +2,7 @@
 import { drawToolModules } from '../objects/kinds'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { distanceAcross, dragByAxis, figureTool, middleOf, unfinished } from './figures'
+import { distanceAcross, dragByAxis, figureTool, middleOf, unfinished } from './shared/figures'
 
 /** How far beside the outline a finger may be, as a share of the ellipse's equation: the band widens with the ellipse. */
 const tolerance = 0.05

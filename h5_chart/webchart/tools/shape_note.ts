@@ -8,7 +8,15 @@ import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import type { _PanelParam, Drawing } from '../state/records'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { besideBorder, hintOf, isBodyTaken, movePlaced, paintBox, placeOf, type TextOptions } from './textDrawing'
+import {
+  besideBorder,
+  hintOf,
+  isBodyTaken,
+  movePlaced,
+  paintBox,
+  placeOf,
+  type TextOptions,
+} from './shared/textDrawing'
 
 interface NoteOptions extends TextOptions {
   iconColor?: string

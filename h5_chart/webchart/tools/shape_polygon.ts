@@ -3,8 +3,8 @@ import { drawToolModules } from '../objects/kinds'
 import { isOnShape } from '../paint/hit'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { figureTool, pathThrough, strokeAndFill } from './figures'
-import { legsOf, strokePath } from './strokes'
+import { figureTool, pathThrough, strokeAndFill } from './shared/figures'
+import { legsOf, strokePath } from './shared/strokes'
 
 const polygon = figureTool({
   figureOf({ points }) {

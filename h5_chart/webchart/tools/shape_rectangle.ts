@@ -6,8 +6,8 @@ import { isOnShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { figureTool, middleOf, pathThrough } from './figures'
-import { legsOf, setPen } from './strokes'
+import { figureTool, middleOf, pathThrough } from './shared/figures'
+import { legsOf, setPen } from './shared/strokes'
 
 /** Which coordinates of the two points each handle moves. */
 const movedBy: readonly (readonly [first: string, second: string])[] = [

@@ -3,8 +3,8 @@ import { drawToolModules } from '../objects/kinds'
 import { isMouseOnLine } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { distanceAcross, dragByAxis, figureTool, pathThrough, stepAcross, unfinished } from './figures'
-import { legsOf } from './strokes'
+import { distanceAcross, dragByAxis, figureTool, pathThrough, stepAcross, unfinished } from './shared/figures'
+import { legsOf } from './shared/strokes'
 
 /** px to either side of an edge that count as a hit. */
 const reach = 5

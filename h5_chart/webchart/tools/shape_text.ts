@@ -6,8 +6,8 @@ import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getPaddingSize, getTextareaSize } from '../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { isBodyTaken, movePlaced, paintBox, placeOf, shownText, styleOn, type TextOptions } from './textDrawing'
-import { layFieldOver } from './textEditor'
+import { isBodyTaken, movePlaced, paintBox, placeOf, shownText, styleOn, type TextOptions } from './shared/textDrawing'
+import { layFieldOver } from './shared/textEditor'
 
 function boxOf(drawing: Drawing<TextOptions>, panel: _PanelParam): HitRect {
   const { clientWidth: width, clientHeight: height } = getTextareaSize(shownText(drawing).text, styleOn(panel, drawing))

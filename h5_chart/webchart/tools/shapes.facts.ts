@@ -1,7 +1,7 @@
 /** Shapes, curves, marks and strokes. */
 import { describeTools, type ToolFacts } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsWithin } from './bounds'
+import { boundsWithin } from './shared/bounds'
 
 /** px for a handle, a wide brush, and the slot in which a brush point stands. */
 const room = 100

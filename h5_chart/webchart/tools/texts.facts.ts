@@ -2,7 +2,7 @@
 import type { DrawObj, Point } from '../state/records'
 import { type Bounds, describeTools } from '../state/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround } from './bounds'
+import { boundsAround } from './shared/bounds'
 
 /** Letters of a placeholder. */
 const hintLength = 40

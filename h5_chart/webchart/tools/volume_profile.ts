@@ -28,7 +28,7 @@ import {
 } from '../state/volumeProfiles'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './barAnchors'
+import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './shared/barAnchors'
 
 interface ProfileOptions extends ProfileStyle {
   /** 0: so many rows, 1: rows that are so many points high. */

@@ -11,7 +11,7 @@ import type { _PanelParam } from '../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { webchart_rateLevel_range } from '../vocabulary/zoomLevels'
-import { setPen } from './strokes'
+import { setPen } from './shared/strokes'
 
 /** Fits the price scale to a range, and leaves it in the hands of the user or of the visible bars. */
 function showPrices(panel: _PanelParam, range: ValueRange, followsBars: boolean): void {

@@ -6,9 +6,9 @@ import { indexDataMap, objSelAssistMap } from '../../state/engine'
 import type { DrawObj } from '../../state/records'
 import { webChart_IndexOptionsDefault } from '../../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { patternSettings } from '../patternPoints'
-import { barsToCompute } from '../series'
-import { patternLegend } from './chartPattern'
+import { patternSettings } from '../shared/patternPoints'
+import { barsToCompute } from '../shared/series'
+import { patternLegend } from './shared/chartPattern'
 
 interface FormType {
   readonly typeIndexObj: DrawObj

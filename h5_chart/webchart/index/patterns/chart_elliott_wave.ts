@@ -3,10 +3,10 @@ import { getStyleFromIndexObj } from '../../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import { setContext } from '../../paint/lineStyle'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import type { ZigZagPoint } from '../zigzag'
-import { chartPattern, placesInView } from './chartPattern'
-import { pricesOf } from './sides'
-import { replaceWithin, runsByLength, wholePatterns } from './swingRuns'
+import type { ZigZagPoint } from '../shared/zigzag'
+import { chartPattern, placesInView } from './shared/chartPattern'
+import { pricesOf } from './shared/sides'
+import { replaceWithin, runsByLength, wholePatterns } from './shared/swingRuns'
 
 /** How far waves 3 and 5 must go beyond the high before them, and what waves 2 and b must leave of the wave before them. */
 interface Limits {

@@ -2,10 +2,10 @@
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_findIntersection, webchart_getLinearRegression } from '../regression'
-import type { ZigZagPoint } from '../zigzag'
-import { chartPattern } from './chartPattern'
-import type { PatternFigure } from './figure'
+import { webchart_findIntersection, webchart_getLinearRegression } from '../shared/regression'
+import type { ZigZagPoint } from '../shared/zigzag'
+import { chartPattern } from './shared/chartPattern'
+import type { PatternFigure } from './shared/figure'
 import {
   areParallel,
   breaksOut,
@@ -16,8 +16,8 @@ import {
   sidesOf,
   slopeOf,
   steepnessRatio,
-} from './sides'
-import { replaceWithin, runsByLength, wholePatterns } from './swingRuns'
+} from './shared/sides'
+import { replaceWithin, runsByLength, wholePatterns } from './shared/swingRuns'
 
 interface Limits {
   /** How alike the slopes of the lines are: at least for a flag, at most for a triangle flag. */

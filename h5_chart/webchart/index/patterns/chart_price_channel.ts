@@ -5,10 +5,10 @@ import { _check_isMouseOnLine } from '../../paint/hit'
 import { indexDataMap } from '../../state/engine'
 import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import type { ZigZagPoint } from '../zigzag'
-import { type ChartPattern, type ChartPatternMatch, chartPattern, placesInView } from './chartPattern'
-import { areParallel, breaksOut, getUpAndDown, isStraight, linesAlong, sidesOf, slopeOf } from './sides'
-import { runsByLength, wholePatterns } from './swingRuns'
+import type { ZigZagPoint } from '../shared/zigzag'
+import { type ChartPattern, type ChartPatternMatch, chartPattern, placesInView } from './shared/chartPattern'
+import { areParallel, breaksOut, getUpAndDown, isStraight, linesAlong, sidesOf, slopeOf } from './shared/sides'
+import { runsByLength, wholePatterns } from './shared/swingRuns'
 
 /** How alike the slopes must be, and how far turns may miss their line, as a part of what their side covers. */
 const qualityRange = [

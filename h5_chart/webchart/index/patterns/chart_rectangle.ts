@@ -2,12 +2,12 @@
 import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_getLinearRegression } from '../regression'
-import type { ZigZagPoint } from '../zigzag'
-import { type ChartPatternMatch, chartPattern } from './chartPattern'
-import type { PatternFigure } from './figure'
-import { breaksOut, getUpAndDown } from './sides'
-import { replaceWithin, runsByLength, wholePatterns } from './swingRuns'
+import { webchart_getLinearRegression } from '../shared/regression'
+import type { ZigZagPoint } from '../shared/zigzag'
+import { type ChartPatternMatch, chartPattern } from './shared/chartPattern'
+import type { PatternFigure } from './shared/figure'
+import { breaksOut, getUpAndDown } from './shared/sides'
+import { replaceWithin, runsByLength, wholePatterns } from './shared/swingRuns'
 
 /** How far a high may lie from the one before it, and a low too, as a part of the first swing. */
 const quality = [{ k: 0.1 }, { k: 0.05 }, { k: 0.03 }] as const

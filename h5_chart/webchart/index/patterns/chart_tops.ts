@@ -2,9 +2,9 @@
 import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_getLinearRegression } from '../regression'
-import type { PatternFigure } from './figure'
-import { breaksThrough, type Judge, swingForm, upsideDown } from './swingForm'
+import { webchart_getLinearRegression } from '../shared/regression'
+import type { PatternFigure } from './shared/figure'
+import { breaksThrough, type Judge, swingForm, upsideDown } from './shared/swingForm'
 
 interface Limits extends Readonly<Record<string, number>> {
   /** How far the tops may differ, as a part of the first rise. */

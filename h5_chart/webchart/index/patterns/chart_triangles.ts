@@ -1,10 +1,18 @@
 /** Triangles: one side level and the other running towards it, or both sides running together, and then a breakout. */
 import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_checkDistances, webchart_getLinearRegression } from '../regression'
-import type { ZigZagPoint } from '../zigzag'
-import { convergingSides } from './convergingSides'
-import { breaksOut, endsBetweenSides, getUpAndDown, pricesOf, slopeOf, steepnessRatio, turnsLieBetween } from './sides'
+import { webchart_checkDistances, webchart_getLinearRegression } from '../shared/regression'
+import type { ZigZagPoint } from '../shared/zigzag'
+import { convergingSides } from './shared/convergingSides'
+import {
+  breaksOut,
+  endsBetweenSides,
+  getUpAndDown,
+  pricesOf,
+  slopeOf,
+  steepnessRatio,
+  turnsLieBetween,
+} from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
   /** How far the turns of a level side may differ, as a part of the swing before; without one, how alike the slopes must be. */

@@ -1,10 +1,18 @@
 /** Wedges: highs and lows run the same way and come together, until the price breaks out. */
 import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_checkDistances } from '../regression'
-import type { ZigZagPoint } from '../zigzag'
-import { convergingSides } from './convergingSides'
-import { breaksOut, endsBetweenSides, getUpAndDown, pricesOf, slopeOf, steepnessRatio, turnsLieBetween } from './sides'
+import { webchart_checkDistances } from '../shared/regression'
+import type { ZigZagPoint } from '../shared/zigzag'
+import { convergingSides } from './shared/convergingSides'
+import {
+  breaksOut,
+  endsBetweenSides,
+  getUpAndDown,
+  pricesOf,
+  slopeOf,
+  steepnessRatio,
+  turnsLieBetween,
+} from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
   /** How alike the slopes of both lines may be. */

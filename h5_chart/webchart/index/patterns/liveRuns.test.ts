@@ -12,7 +12,7 @@ import { indexNewDataType } from '../../vocabulary/enumerations'
 import { page } from '../../vocabulary/page'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import '../all'
-import type { ChartPatternMatch } from './chartPattern'
+import type { ChartPatternMatch } from './shared/chartPattern'
 
 const showToast = vi.fn()
 

@@ -7,7 +7,7 @@ import { chartPatternBars, chartPatternScenes, high, low, median } from '../../t
 import { addPanel, clearCharts } from '../../testing/fixtures'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import '../all'
-import type { ChartPatternMatch } from './chartPattern'
+import type { ChartPatternMatch } from './shared/chartPattern'
 
 afterEach(clearCharts)
 

@@ -1,0 +1,20 @@
+/** What flows into a symbol and out of it, judged by where a bar closes within its range. */
+import type { KLinePoint } from '../../state/records'
+
+export const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l - (h - c)) / (h - l)) * v)
+
+/**
+ * Accumulation/Distribution: the sum of all flows up to each bar. With the sum before the newest bar the others follow from
+ * that one, back in time.
+ */
+export function accumulation(bars: readonly KLinePoint[], previous?: number): number[] {
+  const flows = bars.map(moneyFlow)
+  const sums = new Array<number>(bars.length)
+  if (previous === undefined) {
+    for (let k = bars.length - 1; k >= 0; k--) sums[k] = flows[k] + (sums[k + 1] ?? 0)
+  } else {
+    sums[0] = previous + flows[0]
+    for (let k = 1; k < bars.length; k++) sums[k] = sums[k - 1] - flows[k - 1]
+  }
+  return sums
+}
