@@ -79,7 +79,7 @@ module.exports = {
       name: 'rooms-do-not-see-the-doors',
       severity: 'error',
       from: { path: `${engine}(${engineRooms.join('|')})/`, pathNot: tests },
-      to: { path: `${engine}(engine|pageNames)\\.ts$` },
+      to: { path: `${engine}\\w+\\.ts$` },
     },
     {
       name: 'the-engine-does-not-know-the-app',
@@ -91,7 +91,7 @@ module.exports = {
       name: 'the-app-uses-the-one-door',
       severity: 'error',
       from: { path: '^h5_chart/(app/|main)', pathNot: tests },
-      to: { path: engine, pathNot: `${engine}(engine|pageNames)\\.ts$|\\.css$` },
+      to: { path: engine, pathNot: `${engine}(engine|showOnPage)\\.ts$|\\.css$` },
     },
     { name: 'news-stands-alone', severity: 'error', from: { path: '^news/' }, to: { path: '^(h5_chart|standin)/' } },
     {

@@ -20,7 +20,7 @@ afterAll(() => browser.close())
 
 /** Settles once the tool's code has come, and the next tap draws. */
 async function takeTool(page: Page, tool: number): Promise<void> {
-  await page.evaluate((type) => Object(window).chooseTool(type), tool)
+  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
   await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(tool)
 }
 

@@ -37,7 +37,7 @@ test('what is on the chart before the indicators and tools have loaded is kept, 
   const page = await browser.newPage(phone)
   const held: Route[] = []
   let isCut = true
-  await page.route(/\/all-(index|tools)-/, (route) => {
+  await page.route(/\/late-/, (route) => {
     if (isCut) held.push(route)
     else route.continue()
   })
@@ -57,7 +57,7 @@ test('what is on the chart before the indicators and tools have loaded is kept, 
     },
     [stock, horizontalLine, movingAverage] as const,
   )
-  await expect.poll(() => held.length).toBe(2)
+  await expect.poll(() => held.length).toBe(1)
   const objects = [horizontalLine, movingAverage]
   expect(await chartState(page)).toMatchObject({ objects, saved: objects, computed: 0, tool: crosshair })
 

@@ -1,5 +1,6 @@
+import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import type { Browser } from 'playwright'
+import type { Browser, Page } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
@@ -26,8 +27,18 @@ async function openFile(folder: string, before = () => {}) {
   return { page, failures }
 }
 
+/** What of a list of the engine's names isn't on the page. */
+async function missingNames(page: Page, list: 'pageNames' | 'late'): Promise<string[]> {
+  const file = readFileSync(new URL(`../h5_chart/webchart/${list}.ts`, import.meta.url), 'utf8')
+  const names = [...file.matchAll(/export \{([^}]+)\}/g)].flatMap(([, each]) => each.match(/\w+/g) ?? [])
+  expect(names.length).toBeGreaterThan(100)
+  return page.evaluate((all) => all.filter((name) => Object(window)[name] === undefined), names)
+}
+
 test.each(folders)('the built page in %s starts from a local file, and what comes later loads too', async (folder) => {
   const { page, failures } = await openFile(folder)
+  expect(await missingNames(page, 'pageNames')).toEqual([])
+  await expect.poll(() => missingNames(page, 'late')).toEqual([])
   expect(await page.evaluate(() => window.env.mode)).toBe('test')
   expect(await page.evaluate(() => Object(window).t('chart.save'))).toBe('Guardar')
   await page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))

@@ -224,9 +224,9 @@ export const screens: readonly Screen[] = [
 /** Draws with taps in the upper half of the chart, which leaves the drawing selected. It replaces that of the phone before. */
 async function draw({ page }: ChartPage, tool: number, taps: number): Promise<void> {
   await page.evaluate((type) => {
-    const { chooseTool, webChart_DeleteDrawIndex, webChartPanelArray } = Object(window)
+    const { webChart_SetCurrentToolType, webChart_DeleteDrawIndex, webChartPanelArray } = Object(window)
     webChart_DeleteDrawIndex(webChartPanelArray[0].name, 1)
-    chooseTool(type)
+    webChart_SetCurrentToolType(type)
   }, tool)
   await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
   for (let i = 0; i < taps; i++) await page.touchscreen.tap(80 + i * 120, 240 - i * 60)

@@ -3,7 +3,7 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import '../webchart/engine.css'
 import { loadEnginePictures, loadKinds } from '../webchart/engine'
-import { showOnPage } from '../webchart/pageNames'
+import '../webchart/showOnPage'
 import App from './App.vue'
 import './app.css'
 import { hScroll, longPress } from './directives'
@@ -31,4 +31,4 @@ loadLanguage(getQueryLang()).then(() => app.mount('#app'))
 
 firstCandles.then(loadKit)
 firstCandles.then(loadEnginePictures)
-firstCandles.then(loadKinds).then((kinds) => kinds.flatMap(({ pageNames }) => pageNames).forEach(showOnPage))
+firstCandles.then(loadKinds).then((names) => Object.assign(window, names))

@@ -1,6 +1,6 @@
 /**
  * The engine's one door: of the engine, the app imports this file alone. What it names is there with the first candles;
- * indicators and drawing tools follow through `lateKinds.ts`.
+ * indicators and drawing tools follow (`late.ts`).
  */
 import './history/appOperations'
 import './kline/area'
@@ -8,107 +8,188 @@ import './kline/bars'
 import './kline/candlesticks'
 import './kline/line'
 import './kline/tickLine'
+import './kline/varietyStack'
 import './panels/undoObjects'
 import './panels/undoPanelOptions'
 import './tools/allFacts'
 
-export * from './axes/magnet'
-export * from './axes/panelAt'
-export * from './axes/priceScale'
-export * from './axes/viewport'
-export * from './bars/barStore'
-export * from './bars/futureSlots'
-export * from './bars/overlaySeries'
-export * from './history/changeHook'
-export * from './history/log'
-export * from './input/start'
-export * from './kline/common'
-export * from './kline/measures'
-export * from './kline/seriesObjects'
-export * from './kline/varietyStack'
-export * from './lateKinds'
-export * from './live/ticks'
-export * from './objects/dispatch'
-export * from './objects/drawObj'
-export * from './objects/historyRequests'
-export * from './objects/hitTest'
+export { decimalsOf } from './axes/priceScale'
+export {
+  setToNewBtnDisplay,
+  webChart_ChangePanelRateLevel,
+  webChart_getTimeStampByXInPanel,
+  webChart_getXInPanelByTimeStamp,
+  webChart_SetMainPanelXOffset,
+} from './axes/viewport'
+export { findBarIndexByTime, webChart_GetDataAtBothEnds, webChart_GetPanelPoints } from './bars/barStore'
+export { changeTimeBySpecialTimeZone, tryNeedMoreFutureTradingTimeInXAaxis } from './bars/futureSlots'
+export { webChartRecordNewOperation } from './history/changeHook'
+export { _h_filterDifferentValue } from './history/differences'
+export { type Difference, HISTORY_EVENTS } from './history/entries'
+export { webchart_history_center } from './history/log'
+export { webChart_init } from './input/start'
+export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'
+export { loadKinds } from './lateKinds'
+export {
+  set_webchart_panel_newPriceData,
+  type TickArray,
+  transFormTickDataToObj,
+  webChart_addNewPoint,
+} from './live/ticks'
+export { _webchart_obj_copy, createNewDrawingObj } from './objects/drawObj'
+export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { leastParameter } from './objects/indicatorOptions'
-export * from './objects/indicatorResults'
+export {
+  drawInMainIndexList,
+  webChart_CalcAllDrawObj,
+  webChart_CalcAllIndexData,
+  webChart_CalcIndexData,
+} from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'
-export * from './objects/kLineEvents'
-export * from './objects/passing'
-export * from './objects/periodVisibility'
-export * from './objects/selection'
-export * from './objects/toolCache'
-export * from './objects/valueArea'
-export * from './paint/axisTags'
-export * from './paint/colours'
-export * from './paint/dragStep'
-export * from './paint/geometry'
-export * from './paint/hit'
-export * from './paint/lineStyle'
-export * from './paint/primitives'
-export * from './panels/addIndicator'
-export * from './panels/boxes'
-export * from './panels/changes'
-export * from './panels/clearing'
-export * from './panels/copyDrawing'
-export * from './panels/currentTool'
-export * from './panels/defaultStyle'
-export * from './panels/deletion'
-export * from './panels/footVolume'
-export * from './panels/frontBox'
-export * from './panels/fullScreen'
-export * from './panels/historyPages'
-export * from './panels/layout'
-export * from './panels/objectSwitches'
-export * from './panels/overlays'
+export { webChart_clearKLineEventList } from './objects/kLineEvents'
+export { atRest, contentOf } from './objects/passing'
+export { checkPeriodVisible, getPeriodListByCreateDrawObj } from './objects/periodVisibility'
+export { selectObject, webChartUnselectedAll } from './objects/selection'
+export { calcPoc, calcPocHandle, sharesOf } from './objects/valueArea'
+export { getFillColorByLineColor } from './paint/colours'
+export { _draw_round_rect } from './paint/primitives'
+export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
+export { webChart_CreatePanelParam } from './panels/boxes'
+export {
+  decimalsIn,
+  type PanelStyle,
+  webChart_GetPanelStyle,
+  webChart_GetPanelSyncInfo,
+  webChart_PanelChangePrecision,
+  webChart_PanelChangeStock,
+} from './panels/changes'
+export { webChart_ClearPointsInPanel } from './panels/clearing'
+export { webChart_CopyDrawObj } from './panels/copyDrawing'
+export { chooseTool, webChartCancelCurDrawing } from './panels/currentTool'
+export { handleChangeWebchartTheme } from './panels/defaultStyle'
+export {
+  webChart_DeleteDrawIndex,
+  webChart_DeleteGraph,
+  webChart_DeletePanel,
+  webchart_global_delete_indexObj,
+} from './panels/deletion'
+export { webchart_show_mainPanel_volumn } from './panels/footVolume'
+export { webChart_ToggleFullScreen } from './panels/fullScreen'
+export { webChart_addPoints } from './panels/historyPages'
+export { movePanelBorder, webChart_LayoutPanel } from './panels/layout'
+export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
+export { webChart_HasLoadFailed, webChart_ShowLoading, webChart_ShowNoData } from './panels/overlays'
 export { readPanelFields } from './panels/panelParam'
-export * from './panels/pictures'
-export * from './panels/restoreObjects'
-export * from './panels/scrollToNew'
-export * from './panels/snapshots'
-export * from './panels/theme'
-export * from './profiles/footprintData'
-export * from './render/axisWidth'
-export * from './render/boxButtons'
-export * from './render/crosshair'
-export * from './render/frameLoop'
-export * from './render/jumpFlash'
-export * from './render/legendValues'
-export * from './render/orders'
-export * from './render/orderTouch'
-export * from './render/panelRedraw'
-export * from './render/separators'
-export * from './replay/replayFeed'
-export * from './state/engine'
-export * from './state/lookups'
-export * from './state/messages'
-export * from './state/minuteTimer'
-export * from './state/orderLists'
-export type * from './state/records'
-export * from './state/stockDetail'
-export * from './state/themes'
-export * from './state/toolFacts'
-export * from './state/volumeProfiles'
-export * from './time/calendar'
-export * from './time/dates'
-export * from './time/periodCodes'
-export * from './time/periodSteps'
-export * from './time/sessions'
-export * from './time/timeTexts'
-export * from './time/tradingRanges'
-export * from './time/zoneOffsets'
-export * from './time/zones'
-export * from './tools/shared/addImage'
-export * from './tools/shared/lifeCycle'
-export * from './vocabulary/decimals'
-export * from './vocabulary/drawToolOptions'
-export * from './vocabulary/enumerations'
-export * from './vocabulary/footprintOptions'
-export * from './vocabulary/indexOptions'
-export * from './vocabulary/page'
-export * from './vocabulary/platform'
-export * from './vocabulary/primaryColor'
-export * from './vocabulary/timeTexts'
-export * from './vocabulary/toolTypes'
+export { loadEnginePictures } from './panels/pictures'
+export { webChart_InitDraw } from './panels/restoreObjects'
+export {
+  set_webchartBackground_logoColor_textColor,
+  setWebchart_green_red_risefall,
+  showSavedTheme,
+} from './panels/theme'
+export { type FootprintBar, footprintData } from './profiles/footprintData'
+export { showResetButton } from './render/boxButtons'
+export { reset_draw_top_left_hocl_text } from './render/crosshair'
+export { webChart_refresh_now } from './render/frameLoop'
+export { webchart_kLineJump_flash } from './render/jumpFlash'
+export { _draw_top_left_hocl_text } from './render/legendValues'
+export { delete_all_order_list, update_chart_order_list, update_chart_review_order_list } from './render/orders'
+export { webChart_RedrawPanel } from './render/panelRedraw'
+export { webChart_replayAddOnePoint, webChart_setReplayMode } from './replay/replayFeed'
+export {
+  _drawObjArray,
+  engine,
+  indexDataMap,
+  panelPointsMap,
+  webChart_OperateHabit,
+  webChartPanelArray,
+  webchartKLineDataMap,
+} from './state/engine'
+export {
+  stackOf,
+  webChart_CreatePanelNameByPrefix,
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetMainPanelByPanel,
+  webChart_GetObjByName,
+  webChart_GetPanelParamByName,
+} from './state/lookups'
+export { webChart_registerMsgHandler } from './state/messages'
+export { chart_order_list } from './state/orderLists'
+export type {
+  _PanelParam,
+  ChartStock,
+  DrawObj,
+  KLinePoint,
+  OrderRecord,
+  SeriesValues,
+  SessionHours,
+  TopLeftTextItem,
+} from './state/records'
+export { type StockDetail, set_webchart_stock_detail_msg } from './state/stockDetail'
+export { webChart_FrameParam, webchart_kLine_theme_options } from './state/themes'
+export { getDrawObjTotalPointNum } from './state/toolFacts'
+export {
+  type DeltaBar,
+  type DeltaRequest,
+  type DeltaSlot,
+  deltaProfileOf,
+  eventTimeList,
+  type FootprintRequest,
+  type PointState,
+  type ProfileRangeItem,
+  type RangeListRequest,
+  type RangeRequest,
+  type RowLayout,
+  rangeListOf,
+  rangeProfileOf,
+  requestTimer,
+  type TimePair,
+  type VolumeRows,
+  volumnDistributionData,
+} from './state/volumeProfiles'
+export { weekdayOf, yearOf } from './time/dates'
+export { getPeriodDate, type PeriodDate } from './time/periodCodes'
+export { addPeriods } from './time/periodSteps'
+export { webChartSetTradingSession, webchartSetOriginTradingHourByTL } from './time/sessions'
+export { instantOf, wallTime, zoneOffset } from './time/zoneOffsets'
+export { getTimeZoneByPanelName, getTimezoneOffset, utcOffsetList } from './time/zones'
+export { webChart_addImage } from './tools/shared/addImage'
+export { drawEndKind, finishDrawingObj } from './tools/shared/lifeCycle'
+export {
+  DecimalAdd,
+  DecimalDiv,
+  DecimalModulo,
+  DecimalMul,
+  DecimalPow,
+  DecimalSub,
+  exactDecimal,
+} from './vocabulary/decimals'
+export {
+  webChart_DrawToolOptions,
+  webChart_DrawToolOptionsDefault,
+  webChart_modifyDrawToolOption,
+} from './vocabulary/drawToolOptions'
+export { _webChart_getRandomKey, opacity_num } from './vocabulary/drawToolRows/shared'
+export {
+  type DrawOverType,
+  drawOverType,
+  loadType,
+  type MsgType,
+  pointState,
+  webChart_LineType,
+  webChart_msgType,
+  webChartPanelType,
+} from './vocabulary/enumerations'
+export { type FootprintOptions, footprintLayout } from './vocabulary/footprintOptions'
+export { webChart_IndexOptions, webChart_IndexOptionsDefault } from './vocabulary/indexOptions'
+export {
+  ApplyToList,
+  type IndexLevelLine,
+  type IndexOptionEntry,
+  type OptionChoice,
+  PeriodList,
+} from './vocabulary/indexRows/shared'
+export { page } from './vocabulary/page'
+export { isIOS, isIosEnv } from './vocabulary/platform'
+export { primaryColor } from './vocabulary/primaryColor'
+export { isDrawType, isIndexType, isKLineDrawObj, webChart_ToolType } from './vocabulary/toolTypes'

@@ -10,7 +10,7 @@ import { webChartPanelType } from './vocabulary/enumerations'
 /** Between two attempts, in ms. */
 const retryDelay = 1000
 
-type Kinds = readonly [indicators: typeof import('./index/all'), tools: typeof import('./tools/all')]
+type Kinds = typeof import('./late')
 let arrival: Promise<Kinds> | undefined
 
 /** Gives what the files of the kinds export. Until they have come, everyone waits for the same ones. */
@@ -21,10 +21,10 @@ export function loadKinds(): Promise<Kinds> {
 
 async function load(): Promise<Kinds> {
   try {
-    const files = await Promise.all([import('./index/all'), import('./tools/all')])
+    const kinds = await import('./late')
     services.lateKinds = undefined
     showWhatWaited()
-    return files
+    return kinds
   } catch (error) {
     console.error('The indicators and drawing tools could not be loaded.', error)
     await new Promise((done) => setTimeout(done, retryDelay))

@@ -9,9 +9,7 @@ import {
   type DrawObj,
   eventTimeList,
   type FootprintBar,
-  footprintName,
   indexDataMap,
-  MinuteTimer,
   page,
   panelPointsMap,
   pointState,
@@ -19,6 +17,8 @@ import {
   volumnDistributionData,
   webChart_PanelChangeStock,
 } from '../../webchart/engine'
+import { footprintName } from '../../webchart/profiles/footprintData'
+import { MinuteTimer } from '../../webchart/state/minuteTimer'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
 import { ApiError, requestCancel } from '../net/client'

@@ -1,7 +1,8 @@
 /** The simulated account as the screens and the replay reach it: through the two stores. */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { chart_order_review_list, delete_all_order_list } from '../../webchart/engine'
+import { delete_all_order_list } from '../../webchart/engine'
+import { chart_order_review_list } from '../../webchart/state/orderLists'
 import { api } from '../net/api'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'

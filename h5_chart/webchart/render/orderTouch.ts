@@ -27,6 +27,7 @@ import {
   webchart_orderLineType_priceKeyMap as priceKeys,
   renderLineText,
   tradeEnds,
+  webchart_drawOrderInPanel_instance,
 } from './orders'
 
 /** px around a line that still count as the line. */
@@ -209,7 +210,13 @@ function dbclick(_panel?: _PanelParam): void {
   if (order) page.webchart_open_orderDetail?.({ ...order })
 }
 
-export const webchart_orderTouch = { isMouseIn, mouseDownAndMove, mouseup, dbclick }
+/** Callers find it with the rest of what they do with orders on the chart. */
+export const webchart_orderTouch = Object.assign(webchart_drawOrderInPanel_instance, {
+  isMouseIn,
+  mouseDownAndMove,
+  mouseup,
+  dbclick,
+})
 
 /** Empties the covers of all charts. */
 export function clearPanelBoxCoverCanvas(): void {

@@ -1,6 +1,6 @@
 /**
  * The page-wide state of the engine. What is reassigned is a field of `engine`; lists and maps that only change in place
- * are constants of their own. `pageNames.ts` shows all of it on the page under the same names.
+ * are constants of their own. `showOnPage.ts` shows all of it on the page under the same names.
  */
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
