@@ -2,10 +2,48 @@
  * What comes after the first candles: every indicator and drawing tool, and what else the page's start doesn't need. The
  * names stand on `window` then, like those of `pageNames.ts`.
  */
-// biome-ignore-all format: a line for each name would hide the list's order
+// biome-ignore-all format: a line for each name would hide their order
+// biome-ignore-all assist/source/organizeImports: the order is that of the rooms
 import './index/all'
 import './tools/all'
 
+// Codes, defaults and texts
+export { wbchart_tools_icon_model_option } from './vocabulary/iconCatalog'
+
+// State
+export { MinuteTimer } from './state/minuteTimer'
+
+// Time
+export {
+  getCustomIntervalKlineParams, getEndTimeByPeriod, getLongXstandTradingTime5Future,
+  getLongXstandTradingTime5FutureWithVelmarsh,
+} from './time/tradingRanges'
+
+// Axes: time, price and pixel into each other
+export { initYAxis } from './axes/indicatorAxis'
+
+// Painting
+export { canvasFillText, getFontSize2, getPaddingSize, getTextareaSize } from './paint/textBox'
+
+// What every chart shows
+export { clearPanelBoxCoverCanvas } from './render/orderTouch'
+
+// Panels, and what buttons do to them
+export { webChart_TopPanel } from './panels/frontBox'
+
+// Volume profiles
+export { getHighLow, getPoint } from './profiles/barSpans'
+export { getStartOf } from './profiles/calendarStarts'
+export { findXIdxByPrice } from './profiles/lineEnds'
+export { shouldRequestThisMinute, sleep } from './profiles/minuteGate'
+
+// Bar displays
+export {
+  _getDrawKLine_LineHeight_PieceHeight, _getDrawkLineColor, _kLineGetDistanceOriginWithZoom, _simplify_draw_points,
+  kline_drawFocusPoints,
+} from './kline/measures'
+
+// Indicators
 export { index_candle } from './index/candle_all'
 export { index_extend_gmma } from './index/extend_gmma'
 export { drawCandle, index_extend_heiken_ashi } from './index/extend_heiken_ashi'
@@ -23,6 +61,8 @@ export {
   index_chart_triangle, index_chart_triangle_handle, index_chart_triangle_symmetrical,
 } from './index/patterns/chart_triangles'
 export { index_chart_wedge_rise_fall } from './index/patterns/chart_wedges'
+export { __oldPointXIdxHdnale } from './index/patterns/shared/chartPattern'
+export { recordAndDrawLine, recordAndDrawPolygon } from './index/patterns/shared/figure'
 export { getNowTime, getVolumeTimeArr, index_profiles_aavp } from './index/profiles_aavp'
 export { index_profiles_delta } from './index/profiles_delta'
 export { webchart_kLine_volumnFoot } from './index/profiles_footprint'
@@ -32,6 +72,24 @@ export { index_profiles_svp, index_profiles_svp_hd } from './index/profiles_svp'
 export { index_profiles_tpo } from './index/profiles_tpo'
 export { index_profiles_vrvp } from './index/profiles_vrvp'
 export { index_profiles_vwap } from './index/profiles_vwap'
+export {
+  calculateEMA, calculateLWMA, CalculateSmoothedMA, calculateStandardDeviation, exponentialMAOnBuffer,
+  get_webchart_calMode_list, get_webchart_LWMA_Array, get_webchart_SMA_Array, get_webchart_SMMA_Array,
+  get_webchrt_EMA_Array, getValueByCalMode, SimpleMA, StdDev_Func, webchrt_ExponentialMA, webchrt_LinearWeightedMA,
+  webchrt_SimpleMA, webchrt_SmoothedMA,
+} from './index/shared/averages'
+export { drawIndexRect } from './index/shared/histogram'
+export {
+  drawHorizontalsLine, drawLineByPriceArr, shock_cache_point_step, webchart_resetLineStyle,
+} from './index/shared/painters'
+export {
+  webchart_commonGetNewPointCalcList, webchart_commonNewCreateChartIndexDialog,
+} from './index/shared/patternPoints'
+export {
+  webchart_checkDistances, webchart_findIntersection, webchart_getLinearRegression, webchart_includePricePointsGroup,
+  webchart_linearRegression, webchart_pointToLineDistance, webchart_samePricePointsGroup,
+} from './index/shared/regression'
+export { webchart_zigzag_calcNewPoint_count } from './index/shared/zigzag'
 export { calculateATR, index_shock_atr } from './index/shock_atr'
 export { index_shock_bears, index_shock_bulls } from './index/shock_bears'
 export { index_shock_cci } from './index/shock_cci'
@@ -46,8 +104,8 @@ export { index_shock_rvi } from './index/shock_rvi'
 export { index_shock_stoch } from './index/shock_stoch'
 export { index_shock_trix } from './index/shock_trix'
 export { index_shock_wpr } from './index/shock_wpr'
-export {CalculateER, 
-  calculateCMO, index_trend_ama, index_trend_frama, index_trend_vidya,
+export {
+  calculateCMO, CalculateER, index_trend_ama, index_trend_frama, index_trend_vidya,
 } from './index/trend_adaptive'
 export { index_trend_adx } from './index/trend_adx'
 export { index_trend_adx_wilder } from './index/trend_adx_wilder'
@@ -67,31 +125,17 @@ export { index_williams_alligator } from './index/williams_alligator'
 export { bwMfiGetType, index_williams_bw_mfi } from './index/williams_bw_mfi'
 export { index_williams_fractals } from './index/williams_fractals'
 export { index_williams_gator } from './index/williams_gator'
-export {
-  _getDrawKLine_LineHeight_PieceHeight, _getDrawkLineColor, _kLineGetDistanceOriginWithZoom, _simplify_draw_points,
-  kline_drawFocusPoints,
-} from './kline/measures'
-export { canvasFillText, getFontSize2, getPaddingSize, getTextareaSize } from './paint/textBox'
-export { webChart_TopPanel } from './panels/frontBox'
-export { getHighLow, getPoint } from './profiles/barSpans'
-export { getStartOf } from './profiles/calendarStarts'
-export { findXIdxByPrice } from './profiles/lineEnds'
-export { shouldRequestThisMinute, sleep } from './profiles/minuteGate'
-export { clearPanelBoxCoverCanvas } from './render/orderTouch'
-export { MinuteTimer } from './state/minuteTimer'
-export {
-  getCustomIntervalKlineParams, getEndTimeByPeriod, getLongXstandTradingTime5Future,
-  getLongXstandTradingTime5FutureWithVelmarsh,
-} from './time/tradingRanges'
+
+// Drawing tools
 export { bars_pattern } from './tools/bars_pattern'
 export { DrawTools_equidistant_channel, drawTools_equidistant_channel } from './tools/channel_equidistant'
 export { DrawTools_Linear_Regression_channel, drawTools_linear_regression_channel } from './tools/channel_regression'
-export {DrawTools_disjoint_chanel, DrawTools_flat_top_bottom, 
-  drawTools_disjoint_chanel, drawTools_flat_top_bottom,
+export {
+  DrawTools_disjoint_chanel, drawTools_disjoint_chanel, DrawTools_flat_top_bottom, drawTools_flat_top_bottom,
 } from './tools/channel_sloped'
 export { content_img } from './tools/content_img'
-export {DrawTools_doudleCurve, DrawTools_draw_curve, 
-  drawTools_doudleCurve, drawTools_draw_curve,
+export {
+  DrawTools_doudleCurve, drawTools_doudleCurve, DrawTools_draw_curve, drawTools_draw_curve,
 } from './tools/curves'
 export { DrawTools_time_cycles, drawTools_time_cycles } from './tools/cycle_arcs'
 export { DrawTools_cyclicLines_channel, drawTools_cyclicLines_channel } from './tools/cycle_lines'
@@ -118,22 +162,24 @@ export { DrawlTools_icon_model, webchart_drawlTools_icon_model, webchartEmojiGif
 export { DrawTools_kLineForecast, drawTools_kLineForecast } from './tools/kline_forecast'
 export { DrawTools_measure, drawTools_measure } from './tools/measure'
 export {
-  AndrewsPitchforkTools, DrawTool_InsidePitchforkTools, DrawTool_ModifiedSchiffPichfork,DrawTools_AndrewsPitchfork_channel, DrawTools_SchiffPichfork,
-  drawTools_andrewsPitchfork_channel, drawTools_insidePitchforkTools,
-  drawTools_modifiedSchiffPichfork, drawTools_schiffPichfork, 
+  AndrewsPitchforkTools, DrawTool_InsidePitchforkTools, DrawTool_ModifiedSchiffPichfork,
+  DrawTools_AndrewsPitchfork_channel, drawTools_andrewsPitchfork_channel, drawTools_insidePitchforkTools,
+  drawTools_modifiedSchiffPichfork, DrawTools_SchiffPichfork, drawTools_schiffPichfork,
 } from './tools/pitchforks'
-export {DrawTools_longPosition, DrawTools_shortPosition,
-  drawTools_longPosition, drawTools_shortPosition, 
+export {
+  DrawTools_longPosition, drawTools_longPosition, DrawTools_shortPosition, drawTools_shortPosition,
 } from './tools/positions'
 export { price_forecast } from './tools/price_forecast'
 export {
-  DrawTools_price_range, DrawTools_time_and_price_range, DrawTools_time_range,drawTools_price_range, drawTools_time_and_price_range,
-  drawTools_time_range, 
+  DrawTools_price_range, drawTools_price_range, DrawTools_time_and_price_range, drawTools_time_and_price_range,
+  DrawTools_time_range, drawTools_time_range,
 } from './tools/ranges'
 export {
   _webchart_getPanelStartY_bySet, _window_storage_map_key, Chart_DrawTools_common_channel,
 } from './tools/shared/classTool'
+export { infoIconList } from './tools/shared/infoBox'
+export { getInfoByPoints } from './tools/shared/statistics'
 export { createdEditText, removeEditText } from './tools/shared/textEditor'
+export { drawTools_test_three_points_to_line, isXyOnTestThreePointsToLine } from './tools/testFigure'
 export { volumn_distribution_chart } from './tools/volume_profile'
 export { webChart_ZoomOutKLine, zoomIn } from './tools/zoomIn'
-export { wbchart_tools_icon_model_option } from './vocabulary/iconCatalog'
