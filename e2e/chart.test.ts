@@ -147,9 +147,12 @@ test('a change of symbol is undone and done again, and no symbol keeps a word of
   await chart.hasBars(500)
   const stock = async () => (await chart.store<{ stock: object }>('variety')).stock
   const before = await stock()
+  await chart.emit('changeAdjustment', 1)
+  expect(await chart.store('chart')).toMatchObject({ panelData: { adjustment: 1 } })
   await chart.emit('changeStock', { symbolId: silver, symbolCode: 'XAGUSD' })
   expect(await stock()).not.toHaveProperty('stockName')
   await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  expect(await chart.store('chart')).toMatchObject({ panelData: { adjustment: 0 } })
 
   const go = async (way: 'cancel' | 'redo') => {
     const name = await chart.panelName()

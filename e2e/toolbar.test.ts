@@ -62,7 +62,7 @@ test('a period is chosen above the chart or in the sheet, made, and made a favou
   await button('M90').waitFor()
 })
 
-test('the kind of chart changes from the menu, and undo brings it back', async () => {
+test('undo brings back the kind of chart that was changed in the menu, and each of two periods', async () => {
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   await chart.hasBars()
   const kind = async () => (await chart.store<{ panelData: { kLineStyle: number } }>('chart')).panelData.kLineStyle
@@ -71,8 +71,17 @@ test('the kind of chart changes from the menu, and undo brings it back', async (
   await chart.page.getByText('Chart Type').tap()
   await chart.page.getByText('Area Chart').tap()
   await expect.poll(kind).not.toBe(candles)
-  await chart.page.evaluate(() =>
-    Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
-  )
+  const undo = () =>
+    chart.page.evaluate(() =>
+      Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
+    )
+  await undo()
   await expect.poll(kind).toBe(candles)
+
+  // The bars of the first one may never have come.
+  for (const name of ['M5', 'M15']) await chart.choosePeriod(name)
+  await undo()
+  expect(await period()).toBe('M5')
+  await undo()
+  expect(await period()).toBe('H1')
 })

@@ -1,6 +1,6 @@
 /** The first step of the app: the session from the page address, the host's hooks, the stored settings, the live events. */
 
-import { nextTick, watch } from 'vue'
+import { watch } from 'vue'
 import { orvPIds } from '../env'
 import {
   engine,
@@ -21,7 +21,7 @@ import { getDeviceId, readStorage } from './storage'
 import { currentPanel, useChartStore } from './stores/chart'
 import { useMainStore } from './stores/main'
 import { useVarietyStore } from './stores/variety'
-import { type FullType, fullTypeOf, mainPanelHeights } from './tables/chartSettings'
+import { mainPanelHeights } from './tables/chartSettings'
 import { MarketStatus, PointState } from './tables/symbols'
 import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
 
@@ -44,7 +44,7 @@ export function appStartup(): void {
 function readSession(query: Query): void {
   const main = useMainStore()
   const { fullType, uid, token, acctId, bindId, orvToken } = query
-  if (fullType) startInFullScreen(fullTypeOf(fullType))
+  if (fullType) useChartStore().toggleChartFull(fullType, false)
   if (query.Gray) main.gray = query.Gray
   if (query.Review) main.review = query.Review
   main.productId = Number(query.productId) || orvPIds[0]
@@ -65,13 +65,6 @@ function readSession(query: Query): void {
     main.getAccountInfo()
     QuoteSocket.getInstance(main.orvToken).subscribeAccount(acctId)
   }
-}
-
-function startInFullScreen(fullType: FullType): void {
-  const chart = useChartStore()
-  chart.fullStatus = fullType
-  // The engine's container exists once the page is mounted.
-  nextTick().then(() => chart.toggleChartFull(fullType, false))
 }
 
 function readSettings(): void {

@@ -15,7 +15,6 @@ import {
   webChart_GetPanelPoints,
   webChart_PanelChangePrecision,
   webChart_refresh_now,
-  webChart_SetMainPanelXOffset,
   webChart_ShowLoading,
   webChart_ShowNoData,
   webChart_TryNeedMoreData,
@@ -29,6 +28,7 @@ import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
 import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './pages'
+import { keepPlace } from './view'
 
 export const pageSize = 500
 const pageRetryDelay = 4000
@@ -56,6 +56,7 @@ const noBars = () => new ApiError('Error', SubCode.noData, '')
 const notAPage = (answer: unknown) => (answer ? noBars() : new ApiError('Error', '', ''))
 
 export type KLineLoader = ReturnType<typeof useKLineLoader>
+export type GetStockData = KLineLoader['getStockData']
 
 export function useKLineLoader() {
   const chart = useChartStore()
@@ -336,9 +337,16 @@ export function moveCursor(time: number, ends: { newFinish: boolean; fLoading: b
   })
 }
 
-/** Keeps the visible bars where they are after newer ones have been put in front. */
-export const keepPlace = (panel: _PanelParam, growth: number): void =>
-  webChart_SetMainPanelXOffset(panel, panel.xOffset + growth * panel.wItem)
+/** Takes the bars off the chart, right before others come. */
+export function clearBars(): void {
+  const panel = currentPanel()
+  if (panel) webChart_ClearPointsInPanel(panel.name)
+}
+
+/** Nobody waits for this load; what went wrong shows on the chart. */
+export function unlessFailed(load: Promise<unknown> | undefined, then = () => {}): void {
+  load?.then(then, () => {})
+}
 
 /** Which picture a failed first page shows. */
 function noDataKind(code: string, subCode: string): number {

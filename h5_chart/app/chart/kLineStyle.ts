@@ -8,7 +8,6 @@ import {
 import { currentPanel, useChartStore } from '../stores/chart'
 
 export function changeKLineStyle(type: number, record = true): void {
-  const chart = useChartStore()
   const panel = currentPanel()
   if (!panel || panel.k_line_type === type) return
   if (record) {
@@ -18,7 +17,5 @@ export function changeKLineStyle(type: number, record = true): void {
   panel.k_line_type = type
   webChart_RedrawPanel(panel)
   webChart_CalcAllIndexData(panel.name)
-  // A chart on which nothing was drawn yet is kept from now on, too.
-  Object.assign(chart.panelData, { kLineStyle: type, needSync: true })
-  chart.syncUserChart()
+  useChartStore().keepChange()
 }

@@ -25,6 +25,7 @@ import { newestFirst, readableCharts } from '../stores/storedCharts'
 import { isUnsent, noteUnsent } from '../stores/unsentCharts'
 import { useVarietyStore } from '../stores/variety'
 import { DeleteKind } from '../tables/chartSettings'
+import { unlessFailed } from './historyLoader'
 
 interface ChartChanges {
   clearDataLoadNew(firstLoad: boolean): Promise<unknown> | undefined
@@ -59,8 +60,9 @@ export function createSavedPanel(record: SyncRecord): _PanelParam {
 /** The page's own controls follow the chart that has come, and a chart without colours of its own the page. */
 export function followPanel(panel: _PanelParam): void {
   const chart = useChartStore()
-  chart.currentPeriod = chart.getPeriodByName(panel.period)
-  Object.assign(chart.panelData, { init: true, kLineStyle: panel.k_line_type, adjustment: panel.adjustment })
+  chart.setPeriod(panel.period)
+  chart.panelData.init = true
+  chart.notePanel()
   showSavedTheme(panel)
 }
 
@@ -78,15 +80,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const { period, adjustment, stock, vItemFixed } = panel
     // A price scale that is set by hand stays, and with it the price step of its cells.
     Object.assign(panel, lookOf(record), { vItemFixed })
-    Object.assign(panelData, {
-      share,
-      shareId,
-      updateTime,
-      adjustment: panel.adjustment,
-      kLineStyle: panel.k_line_type,
-    })
-    chart.currentPeriod = chart.getPeriodByName(panel.period)
-    showSavedTheme(panel)
+    Object.assign(panelData, { share, shareId, updateTime })
+    followPanel(panel)
     // The bar of a selected drawing would change one that isn't there any more.
     webChartUnselectedAll()
     webChart_DeleteDrawIndex(name, DeleteKind.ALL, true, false, false)
@@ -95,9 +90,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)
     } else if (panel.period !== period || panel.adjustment !== adjustment) {
-      clearDataLoadNew(true)?.catch(() => {
-        // The chart shows the picture for it.
-      })
+      unlessFailed(clearDataLoadNew(true))
     }
     pageHooks.webChart_create_boundaryLine?.()
   }

@@ -1,5 +1,5 @@
 /** The rules by which a trader makes a period of their own. */
-import { type Period, PeriodUnit, periodMillis, periodUnits } from '../tables/periods'
+import { namedPeriod, type Period, PeriodUnit, periodMillis, periodUnits } from '../tables/periods'
 
 /** Ticks and seconds are the market's own. */
 export const ownPeriodUnits = periodUnits.filter(({ value }) => value >= PeriodUnit.min)
@@ -25,17 +25,5 @@ export const isKnownPeriod = (periods: readonly Period[], unit: number, count: n
 export function newPeriod(unit: number, count: number): Period | undefined {
   const isHours = unit === PeriodUnit.min && count % 60 === 0 && count !== 1440
   const [peiod, periodNum] = isHours ? [PeriodUnit.hour, count / 60] : [unit, count]
-  const row = unitRow(peiod)
-  return (
-    row && {
-      name: row.shortLabel + periodNum,
-      peiod,
-      periodNum,
-      periodType: row.shortLabel,
-      dateUnit: row.dateUnit,
-      millisecond: periodMillis(peiod, periodNum),
-      delete: true,
-      selected: false,
-    }
-  )
+  return unitRow(peiod) && namedPeriod({ peiod, periodNum, delete: true, selected: false })
 }

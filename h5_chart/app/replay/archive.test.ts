@@ -106,7 +106,7 @@ test('a replay is saved under one id, and goes on from there with its account an
 
 test('within the bar of a longer period a replay is saved as it was in the shorter one, whose bars are over', async () => {
   const save = vi.spyOn(quotesApi, 'saveReplayInfo').mockResolvedValue()
-  useChartStore().currentPeriod = useChartStore().getPeriodByName('D1')
+  useChartStore().setPeriod('D1')
   training.held = { period: 'M5' }
   replay.replayTime = bars[0].t + 300_000
   await archive.save()

@@ -217,7 +217,7 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
       holdList,
       historyList,
     } = archive
-    chart.currentPeriod = chart.getPeriodByName(archive.period.name)
+    chart.setPeriod(archive.period.name)
     changeStock(archive.stock)
     Object.assign(replay, { startTime, endTime, replayTime, percent, duration })
     // The symbol's terms and the price of the bar on show follow from them.

@@ -224,7 +224,7 @@ export function useReplayController(loader: KLineLoader) {
     const panel = currentPanel()
     if (!panel || !isShown()) return
     if (panel.stock?.symbolId !== variety.stock.symbolId) {
-      webChart_PanelChangeStock(panel.name, { ...variety.stock } as ChartStock)
+      variety.giveToChart()
       chart.syncUserChart()
     }
     eventBus.emit('reloadChart')
@@ -273,7 +273,7 @@ export function useReplayController(loader: KLineLoader) {
     } else {
       player.holdPrice(from, period.name)
     }
-    chart.currentPeriod = period
+    chart.setPeriod(period.name)
     await reload()
     return true
   }

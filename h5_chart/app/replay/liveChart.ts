@@ -18,7 +18,8 @@ import { Direction } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/savedCharts'
 import { eventBus } from '../eventBus'
 import type { Period, SyncRecord } from '../records'
-import { currentPanel, type PanelData, useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
+import type { Loading } from '../stores/panelData'
 
 /** What a saved chart leaves out, but its user would miss. */
 const ownFields = [
@@ -40,7 +41,7 @@ const ownFields = [
 
 export interface LiveChart {
   readonly record: SyncRecord
-  readonly panelData: PanelData
+  readonly panelData: Loading
   readonly bars: readonly KLinePoint[]
   readonly precision: number
   readonly period: Period
@@ -56,9 +57,11 @@ export function putLiveChartAside(): LiveChart | undefined {
   const record = chart.currentRecord()
   const panel = currentPanel()
   if (!record || !panel) return undefined
+  // The panel itself tells these, also when it is back.
+  const { kLineStyle, adjustment, ...panelData } = chart.panelData
   const live: LiveChart = {
     record: { ...record, updateTime: chart.panelData.updateTime ?? record.updateTime },
-    panelData: { ...chart.panelData },
+    panelData,
     // The panel's own list is emptied with it.
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
@@ -83,7 +86,7 @@ export function bringLiveChartBack({ record, panelData, bars, period, xOffset, o
   if (!panel.y_axis.fixed) showResetButton(panel)
   Object.assign(chart.panelData, panelData, { share, shareId, loading: false })
   followPanel(panel)
-  chart.currentPeriod = period
+  chart.setPeriod(period.name)
   webChart_addPoints(panel, [...bars], Direction.older)
   webChart_SetMainPanelXOffset(panel, xOffset)
   webChart_CalcAllIndexData(name, true)

@@ -42,7 +42,7 @@ const loader: KLineLoader = {
 
 const shown = () => panelPointsMap[name][0]
 const choosePeriod = (period: string) => {
-  useChartStore().currentPeriod = useChartStore().getPeriodByName(period)
+  useChartStore().setPeriod(period)
 }
 
 beforeEach(async () => {

@@ -5,6 +5,7 @@
 import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
 import {
+  type ChartStock,
   getTimezoneOffset,
   panelPointsMap,
   type StockDetail,
@@ -14,6 +15,7 @@ import {
   transFormTickDataToObj,
   webChart_addNewPoint,
   webChart_ClearPointsInPanel,
+  webChart_PanelChangeStock,
   webChart_ShowNoData,
   webChartSetTradingSession,
   webchartSetOriginTradingHourByTL,
@@ -116,6 +118,14 @@ export const useVarietyStore = defineStore('variety', {
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
+    },
+
+    /** The chart becomes one of this symbol. A price adjustment belongs to the one before, unless `resetAdjust` is false. */
+    giveToChart(resetAdjust = true): void {
+      const chart = useChartStore()
+      if (!chart.panelName) return
+      webChart_PanelChangeStock(chart.panelName, { ...this.stock } as ChartStock, resetAdjust)
+      chart.notePanel()
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */

@@ -144,48 +144,55 @@ export function comparePeriodNames(nameA: string, nameB: string): number {
   return Math.sign(a.peiod - b.peiod || a.periodNum - b.periodNum)
 }
 
+/** A period of a known unit as the page shows it: its name has a count, but for the ticks. */
+export function namedPeriod(period: Omit<Period, 'name' | 'millisecond'>): Period {
+  const { peiod, periodNum } = period
+  const { shortLabel, dateUnit, max } = periodUnits.find(({ value }) => value === peiod)!
+  return {
+    ...period,
+    name: peiod === PeriodUnit.tick ? shortLabel : shortLabel + periodNum,
+    millisecond: periodMillis(peiod, periodNum),
+    dateUnit,
+    periodType: shortLabel,
+    disabled: periodNum > max,
+  }
+}
+
 const { tick, second, min, hour, day, week, month } = PeriodUnit
 const fixed = false
 const removable = true
 
-/** Name, unit, count, whether it can be removed, whether it is a favourite. */
-const builtIn: readonly (readonly [string, number, number, boolean, boolean?])[] = [
-  ['Tick', tick, 1, fixed],
-  ['S1', second, 1, fixed],
-  ['S3', second, 3, fixed],
-  ['S5', second, 5, fixed],
-  ['S10', second, 10, fixed],
-  ['S15', second, 15, fixed],
-  ['S30', second, 30, fixed],
-  ['S45', second, 45, fixed],
-  ['M1', min, 1, fixed, true],
-  ['M2', min, 2, removable],
-  ['M3', min, 3, removable],
-  ['M5', min, 5, fixed],
-  ['M10', min, 10, removable],
-  ['M15', min, 15, fixed, true],
-  ['M30', min, 30, fixed],
-  ['M45', min, 45, removable],
-  ['H1', hour, 1, fixed, true],
-  ['H2', hour, 2, removable],
-  ['H3', hour, 3, removable],
-  ['H4', hour, 4, fixed],
-  ['D1', day, 1, fixed, true],
-  ['W1', week, 1, fixed, true],
-  ['MN', month, 1, fixed, true],
-  ['MN3', month, 3, removable],
-  ['MN6', month, 6, removable],
-  ['MN12', month, 12, removable],
+/** Unit, count, whether it can be removed, whether it is a favourite. */
+const builtIn: readonly (readonly [number, number, boolean, boolean?])[] = [
+  [tick, 1, fixed],
+  [second, 1, fixed],
+  [second, 3, fixed],
+  [second, 5, fixed],
+  [second, 10, fixed],
+  [second, 15, fixed],
+  [second, 30, fixed],
+  [second, 45, fixed],
+  [min, 1, fixed, true],
+  [min, 2, removable],
+  [min, 3, removable],
+  [min, 5, fixed],
+  [min, 10, removable],
+  [min, 15, fixed, true],
+  [min, 30, fixed],
+  [min, 45, removable],
+  [hour, 1, fixed, true],
+  [hour, 2, removable],
+  [hour, 3, removable],
+  [hour, 4, fixed],
+  [day, 1, fixed, true],
+  [week, 1, fixed, true],
+  [month, 1, fixed, true],
+  [month, 3, removable],
+  [month, 6, removable],
+  [month, 12, removable],
 ]
 
 /** What a new user starts with. */
 export const defaultPeriods: readonly Readonly<Period>[] = builtIn.map(
-  ([name, peiod, periodNum, canDelete, selected = false]) => ({
-    name,
-    peiod,
-    periodNum,
-    delete: canDelete,
-    selected,
-    millisecond: periodMillis(peiod, periodNum),
-  }),
+  ([peiod, periodNum, canDelete, selected = false]) => namedPeriod({ peiod, periodNum, delete: canDelete, selected }),
 )

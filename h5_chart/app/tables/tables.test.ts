@@ -23,7 +23,7 @@ test('period names are read by their letters and digits', () => {
     'H1',
     'D1',
     'W1',
-    'MN',
+    'MN1',
   ])
 })
 

@@ -85,7 +85,6 @@ export function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTem
 
 /** Puts these in the place of all that is on the chart. Redo comes here too, with the same objects, so that later steps find them. */
 function replaceObjects(objects: readonly DrawObj[], look: Look, record = true): void {
-  const chart = useChartStore()
   const panel = currentPanel()
   if (!panel) return
   const { record: removeAllRecord } = webChart_DeleteDrawIndex(panel.name, DeleteKind.ALL, true, true, false)
@@ -102,8 +101,7 @@ function replaceObjects(objects: readonly DrawObj[], look: Look, record = true):
   webChart_InitDraw(objects, panel.name, true)
   pageHooks.webChart_create_boundaryLine?.()
   engine.need_refresh = true
-  Object.assign(chart.panelData, { kLineStyle: panel.k_line_type, needSync: true })
-  chart.syncUserChart()
+  useChartStore().keepChange()
 }
 
 export function applyTemplate(template: ChartTemplate): void {

@@ -90,7 +90,7 @@ test('patterns are those of the period that was chosen last, and a find comes to
       find = done
     }),
   )
-  useChartStore().currentPeriod = useChartStore().getPeriodByName('M2')
+  useChartStore().setPeriod('M2')
   show(classicForm)
   expect(ask).toHaveBeenLastCalledWith({ symbolId: '7', period: 0, periodNum: 2 }, expect.anything())
   button('M2').click()

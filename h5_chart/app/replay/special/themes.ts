@@ -1,6 +1,5 @@
 /** What the service offers to train on: events that moved the markets, and chart patterns. The two tabs beside this show them. */
 import { eventBus } from '../../eventBus'
-import { useChartStore } from '../../stores/chart'
 import type { Period } from '../../tables/periods'
 import type { EventCategory, ReplayTimes } from '../records'
 
@@ -50,7 +49,7 @@ export const formNames: Readonly<Record<number, string>> = {
   21: 'chart.class_pattern_ELLIOTT_WAVE',
 }
 
-/** The replay begins anew on this stretch. A month has another name in the user's own list, which counts. */
+/** The replay begins anew on this stretch. */
 export function trainOn(times: ReplayTimes, { name }: Readonly<Period>): void {
-  eventBus.emit('replay_specialTraining', { ...times, periodName: useChartStore().getPeriodByName(name).name })
+  eventBus.emit('replay_specialTraining', { ...times, periodName: name })
 }

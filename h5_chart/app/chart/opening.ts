@@ -1,0 +1,127 @@
+/** Opens a symbol: from the host's "open this one" to its first bars. */
+import {
+  type _PanelParam,
+  type ChartStock,
+  decimalsIn,
+  type KLinePoint,
+  page as pageHooks,
+  panelPointsMap,
+  webChart_addPoints,
+  webChart_CalcAllDrawObj,
+  webChart_CalcAllIndexData,
+  webChart_CreateKLineDrawObj,
+  webChart_CreatePanelParam,
+  webChart_DeletePanel,
+  webChart_LayoutPanel,
+  webChart_PanelChangePrecision,
+  webChart_refresh_now,
+} from '../../webchart/engine'
+import type { Stock } from '../records'
+import { currentPanel, useChartStore } from '../stores/chart'
+import { maxSavedCharts } from '../stores/chartSaving'
+import { useVarietyStore } from '../stores/variety'
+import { FullType } from '../tables/chartSettings'
+import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
+import { columnsToBars } from './pages'
+import { createSavedPanel, followPanel } from './savedCharts'
+
+/** The page's own layout has settled by then. */
+const secondLayoutDelay = 300
+
+export function useOpening(getStockData: GetStockData) {
+  const variety = useVarietyStore()
+  const chart = useChartStore()
+  const { panelData } = chart
+
+  /** A saved chart that full screen goes on with: the oldest of this symbol, or of all when there is no room for more. */
+  function savedChartFor(stock: Stock) {
+    if (chart.fullStatus === FullType.NONE) return undefined
+    const own = chart.panelList.filter(({ panelInfo }) => panelInfo.stock?.symbolId === stock.symbolId)
+    return own.at(-1) ?? (chart.panelList.length >= maxSavedCharts ? chart.panelList.at(-1) : undefined)
+  }
+
+  function createPanel(stock: Stock): _PanelParam {
+    const saved = savedChartFor(stock)
+    if (!saved) {
+      const name = `panel_${stock.symbolCode}_${Date.now()}`
+      Object.assign(panelData, { panelName: name, updateTime: Date.now(), share: false, shareId: '' })
+      const cur_utc = chart.curUtc?.value
+      const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
+      webChart_CreateKLineDrawObj(panel)
+      return panel
+    }
+    const panel = createSavedPanel(saved)
+    if (saved.panelInfo.stock?.symbolId !== stock.symbolId) {
+      variety.giveToChart()
+      chart.syncUserChart()
+    }
+    return panel
+  }
+
+  /** Draws what the host gave with the symbol, so that something shows before any answer. */
+  function drawSeed(panel: _PanelParam, stock: Stock, kline: Stock['kline']): boolean {
+    const precisions = [kline?.precision, stock.precision, stock.digits]
+    webChart_PanelChangePrecision(
+      panel.name,
+      precisions.map(decimalsIn).find((decimals) => decimals !== undefined),
+    )
+    const bars = kline && chart.currentPeriod.name === 'H1' ? columnsToBars(kline) : []
+    if (bars.length > 0) {
+      webChart_addPoints(panel, bars, Direction.older)
+      webChart_CalcAllIndexData(panel.name, true)
+      webChart_CalcAllDrawObj(panel.name)
+      return true
+    }
+    const close = Number(stock.close)
+    if (!close) return false
+    const time = Number(stock.time || stock.createTime || Date.now() / 1000) * 1000
+    const bar: KLinePoint = {
+      t: time,
+      te: time,
+      o: close,
+      h: close,
+      l: close,
+      c: close,
+      v: Number(stock.vol) || 0,
+      cha: Number(stock.change) || 0,
+      char: Number(stock.changeRate) || 0,
+    }
+    webChart_addPoints(panel, [bar], Direction.older)
+    return true
+  }
+
+  /** From the host's "open this symbol" to the first bars. */
+  async function createPanelParam(): Promise<void> {
+    if (panelData.panelName) webChart_DeletePanel(panelData.panelName)
+    const { kline } = variety.stock
+    delete variety.stock.kline
+    const stock: Stock = { ...variety.stock }
+    const panel = createPanel(stock)
+    const { name } = panel
+    followPanel(panel)
+    const hasSeed = drawSeed(panel, stock, kline)
+    webChart_refresh_now(panel)
+    const isOpen = () => currentPanel() === panel
+    setTimeout(() => {
+      if (!isOpen()) return
+      webChart_LayoutPanel(panel)
+      webChart_refresh_now(panel)
+    }, secondLayoutDelay)
+
+    try {
+      await variety.getVarietyData()
+    } catch {
+      // The store shows the picture for it, or another symbol has been opened.
+      return
+    }
+    if (!isOpen()) return
+    // Another period may have been chosen meanwhile, and its first page be there already.
+    moveCursor(variety.marketTime(), { newFinish: true, fLoading: !hasSeed })
+    const page = getStockData(Direction.older, (stage) => {
+      if (stage === 'front') delete panelPointsMap[name]
+    })
+    unlessFailed(page, () => pageHooks.webChart_create_boundaryLine?.())
+  }
+
+  return { createPanelParam }
+}

@@ -1,0 +1,82 @@
+/** Where the loading of the chart on show stands, and what the screens show of its panel. */
+import { computed, reactive, ref } from 'vue'
+import { webChart_GetPanelParamByName } from '../../webchart/engine'
+import { Adjustment, KLineStyle } from '../tables/chartSettings'
+
+/** The four last fields outlive a reset. */
+export interface Loading {
+  /** End of the newest loaded bar and start of the oldest, ms: where the next pages begin. */
+  firstTime: number
+  lastTime: number
+  /** The same for user-made periods. */
+  customFirstTime: number
+  customLastTime: number
+  dataCount: number
+  /** Start of the newest bar that a page has brought, ms. */
+  newestTime: number
+  fLoading: boolean
+  loading: boolean
+  oldFinish: boolean
+  newFinish: boolean
+  /** The chart has changes that wait to be saved. */
+  needSync: boolean
+  /** The panel has been created; its first page has arrived. */
+  init: boolean
+  initLoaded: boolean
+  panelName?: string
+  updateTime?: number
+  share?: boolean
+  shareId?: string
+}
+
+export interface PanelData extends Loading {
+  /** What the panel says. Who changes it there calls `notePanel`. */
+  readonly kLineStyle: number
+  readonly adjustment: number
+}
+
+function freshLoading(): Loading {
+  const now = Date.now()
+  return {
+    firstTime: now,
+    lastTime: now,
+    customFirstTime: now,
+    customLastTime: now,
+    dataCount: 0,
+    newestTime: 0,
+    fLoading: true,
+    loading: false,
+    oldFinish: false,
+    newFinish: true,
+    needSync: false,
+    init: false,
+    initLoaded: false,
+  }
+}
+
+export function usePanelData() {
+  /** Nobody can watch the panel itself, a plain record. */
+  const changes = ref(0)
+  const panel = () =>
+    changes.value >= 0 && panelData.init ? webChart_GetPanelParamByName(panelData.panelName) : undefined
+
+  const panelData: PanelData = reactive({
+    ...freshLoading(),
+    kLineStyle: computed((): number => panel()?.k_line_type ?? KLineStyle.CANDLESTICKS),
+    adjustment: computed((): number => panel()?.adjustment ?? Adjustment.NONE),
+  })
+
+  return {
+    panelData,
+    panelName: computed(() => panelData.panelName),
+
+    startLoadingAnew(): void {
+      Object.assign(panelData, freshLoading())
+    },
+
+    /** The panel has changed: the screens read it anew. */
+    notePanel(): void {
+      changes.value++
+    },
+  }
+}
