@@ -1,6 +1,6 @@
 /**
  * The page's one event emitter: stores, sockets, host hooks and screens meet here. Handlers run at once, in their order. The
- * table names each event with what it brings.
+ * table names each event with what it brings. Hosts may know these names; a new command with one listener is a plain call.
  */
 import EventEmitter from 'eventemitter3'
 import type { ChartStock } from '../webchart/engine'

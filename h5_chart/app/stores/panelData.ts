@@ -55,7 +55,7 @@ function freshLoading(): Loading {
 }
 
 export function usePanelData() {
-  /** Nobody can watch the panel itself, a plain record. */
+  /** Counts the changes of the panel, a plain record that nobody can watch. What reads it here depends on the count. */
   const changes = ref(0)
   const panel = () =>
     changes.value >= 0 && panelData.init ? webChart_GetPanelParamByName(panelData.panelName) : undefined
