@@ -29,7 +29,6 @@ import { _drawObjArray, engine, panelPointsMap } from '../h5_chart/webchart/stat
 import { webChart_registerMsgHandler } from '../h5_chart/webchart/state/messages'
 import type { _PanelParam, ChartStock, DrawObj, KLinePoint } from '../h5_chart/webchart/state/records'
 import { set_webchart_stock_detail_msg } from '../h5_chart/webchart/state/stockDetail'
-import { getDrawObjTotalPointNum } from '../h5_chart/webchart/state/toolFacts'
 import {
   type DeltaRequest,
   dropProfile,
@@ -48,6 +47,7 @@ import {
   webChart_msgType,
 } from '../h5_chart/webchart/vocabulary/enumerations'
 import { page } from '../h5_chart/webchart/vocabulary/page'
+import { getDrawObjTotalPointNum } from '../h5_chart/webchart/vocabulary/toolFacts'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import {
   webchart_getkLineWidth_by_rateLevel,

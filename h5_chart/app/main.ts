@@ -2,7 +2,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import '../webchart/engine.css'
-import { loadEnginePictures, loadKinds } from '../webchart/engine'
+import { loadEnginePictures, loadKinds, tickDisabledTools, tickIndicatorTypes } from '../webchart/engine'
 import '../webchart/showOnPage'
 import App from './App.vue'
 import './app.css'
@@ -14,7 +14,6 @@ import { lazy } from './lazyImages'
 import { loadLanguage, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
 import { ensureStorage } from './storage'
-import { tickDisabledTools, tickIndicatorTypes } from './tables/chartObjects'
 import './widgets/numberFields'
 
 Object.assign(window, { t, eventBus, abledIndexInTick: tickIndicatorTypes, disabledDrawInTick: tickDisabledTools })

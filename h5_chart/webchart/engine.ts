@@ -11,7 +11,6 @@ import './kline/tickLine'
 import './kline/varietyStack'
 import './panels/undoObjects'
 import './panels/undoPanelOptions'
-import './tools/allFacts'
 
 export { decimalsOf } from './axes/priceScale'
 export {
@@ -40,7 +39,6 @@ export { _webchart_obj_copy, createNewDrawingObj } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { leastParameter } from './objects/indicatorOptions'
 export {
-  drawInMainIndexList,
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
   webChart_CalcIndexData,
@@ -127,7 +125,6 @@ export type {
 } from './state/records'
 export { type StockDetail, set_webchart_stock_detail_msg } from './state/stockDetail'
 export { webChart_FrameParam, webchart_kLine_theme_options } from './state/themes'
-export { getDrawObjTotalPointNum } from './state/toolFacts'
 export {
   type DeltaBar,
   type DeltaRequest,
@@ -192,4 +189,12 @@ export {
 export { page } from './vocabulary/page'
 export { isIOS, isIosEnv } from './vocabulary/platform'
 export { primaryColor } from './vocabulary/primaryColor'
-export { isDrawType, isIndexType, isKLineDrawObj, webChart_ToolType } from './vocabulary/toolTypes'
+export { getDrawObjTotalPointNum, tickDisabledTools } from './vocabulary/toolFacts'
+export {
+  drawInMainIndexList,
+  isDrawType,
+  isIndexType,
+  isKLineDrawObj,
+  tickIndicatorTypes,
+  webChart_ToolType,
+} from './vocabulary/toolTypes'

@@ -44,7 +44,11 @@ export {
   weekStrList,
 } from './vocabulary/timeTexts'
 export {
-  getIsElliott, isDrawType, isFixedTool, isIndexType, isKLineDrawObj, isKLineEvent, isSuperposition,
+  alwaysVisibleList, anchorUnlimitedList, getDrawObjTotalPointNum, webchart_intersect_allPanel_tools,
+  webchart_needDragMsg_in_xaxis_tools, webchart_needDragMsg_in_yaxis_tools,
+} from './vocabulary/toolFacts'
+export {
+  drawInMainIndexList, getIsElliott, isDrawType, isFixedTool, isIndexType, isKLineDrawObj, isKLineEvent, isSuperposition,
   webchart_all_chartIndex_Type, webChart_ToolType,
 } from './vocabulary/toolTypes'
 export {
@@ -73,10 +77,6 @@ export {
 export {
   webChart_FrameParam, webchart_green_color, webchart_kLine_theme_options, webchart_red_color,
 } from './state/themes'
-export {
-  alwaysVisibleList, anchorUnlimitedList, getDrawObjTotalPointNum, webchart_intersect_allPanel_tools,
-  webchart_needDragMsg_in_xaxis_tools, webchart_needDragMsg_in_yaxis_tools,
-} from './state/toolFacts'
 export { eventTimeList, requestTimer, volumnDistributionData } from './state/volumeProfiles'
 
 // Time
@@ -157,7 +157,7 @@ export {
   getWebchartYaxisthItem, simplePoint,
 } from './objects/indicatorOptions'
 export {
-  drawInMainIndexList, isIndexNeedDraw, parseFloatDigits, shock_cache_data_begin, shock_cache_data_end,
+  isIndexNeedDraw, parseFloatDigits, shock_cache_data_begin, shock_cache_data_end,
   webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcDrawObj, webChart_CalcIndexData,
   webChart_ClearIndexData,
 } from './objects/indicatorResults'

@@ -10,7 +10,7 @@ import { quotesApi } from '../net/quotesApi'
 import type { DrawTemplate } from '../records'
 import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
-import { drawToolLabel } from '../tables/toolLabels'
+import { drawToolLabel } from '../tables/drawTools'
 import { factoryStyle, textTools } from './factoryStyle'
 
 /** An entry with a text for its type is an action. */

@@ -12,7 +12,7 @@ import {
 import { faded } from '../format/colours'
 import { onceAFrame } from '../screens/onceAFrame'
 import { useChartStore } from '../stores/chart'
-import { DrawToolType as D } from '../tables/chartObjects'
+import { DrawToolType as D } from '../tables/drawTools'
 
 /** Their pin goes with the border. */
 const notes: readonly number[] = [D.NOTE, D.ANCHORED_NOTE]

@@ -1,6 +1,6 @@
 /** What "Reset" gives a drawing: its tool's factory defaults, but its own text and icon. */
 import { _webchart_obj_copy, type DrawObj, webChart_DrawToolOptionsDefault } from '../../webchart/engine'
-import { DrawToolType as D } from '../tables/chartObjects'
+import { DrawToolType as D } from '../tables/drawTools'
 
 /** A style never brings a text of its own to these. */
 export const textTools: readonly number[] = [

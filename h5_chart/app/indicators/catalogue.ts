@@ -9,7 +9,7 @@ import {
   webChart_ToolType,
 } from '../../webchart/engine'
 import { t } from '../locales/translator'
-import { indicatorMenuGroups } from '../tables/chartObjects'
+import { indicatorMenuGroups } from '../tables/indicatorMenu'
 
 export interface IndicatorMenuEntry {
   readonly type: number

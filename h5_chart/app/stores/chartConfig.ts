@@ -1,9 +1,9 @@
 /** The user's settings of the chart and favourite tools and indicators, which a signed-in user has on every device. */
 import { ref } from 'vue'
+import { webChart_ToolType as T } from '../../webchart/engine'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartSettings } from '../records'
 import { omitKeys, readStorage, writeStorage } from '../storage'
-import { DrawToolType as D, IndexType as I } from '../tables/chartObjects'
 import {
   FullType,
   IndDataDisplay,
@@ -28,25 +28,25 @@ const defaultSettings: Readonly<ChartSettings> = {
 }
 
 const favouriteTools = [
-  D.LINE_HORIZONTAL,
-  D.LINE_VERTICAL,
-  D.LINE_OBLIQUE,
-  D.SHAPE_RECTANGLE,
-  D.LINE_FREEDOM,
-  D.CHANNEL_LINEAR,
-  D.FIBONACCI_CALLBACK,
-  D.FIBONACCI_EXTEND,
-  D.TEXT,
+  T.HORIZONTAL_LINE,
+  T.VERTICAL_LINE,
+  T.SLASH,
+  T.RECTANGLE,
+  T.FREE_LINE_DRAWING,
+  T.LINEAR_REGRESSION_CHANNEL,
+  T.FIBONACCI_RETRACEMENT_LEVELS,
+  T.FIBONACCI_EXTENSION,
+  T.TEXT,
 ]
 const favouriteIndicators = [
-  I.INDEX_TREND_MA,
-  I.INDEX_TREND_BOLLINGER,
-  I.INDEX_SHOCK_MACD,
-  I.INDEX_SHOCK_RSI,
-  I.INDEX_SHOCK_ATR,
-  I.INDEX_SHOCK_STOCH,
-  I.INDEX_TURNOVER_MFI,
-  I.INDEX_TURNOVER_VOLUMES,
+  T.INDEX_TREND_MA,
+  T.INDEX_TREND_BOLLINGER,
+  T.INDEX_SHOCK_MACD,
+  T.INDEX_SHOCK_RSI,
+  T.INDEX_SHOCK_ATR,
+  T.INDEX_SHOCK_STOCH,
+  T.INDEX_TURNOVER_MFI,
+  T.INDEX_TURNOVER_VOLUMES,
 ]
 
 function storedList(key: string, fallback: number[]): number[] {

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import { tickIndicatorTypes } from '../../webchart/engine'
 import { t } from '../locales/translator'
-import { DrawToolType, IndexType, indicatorMenuGroups, tickIndicatorTypes } from './chartObjects'
+import { DrawToolType, drawToolLabel } from './drawTools'
+import { IndexType, indicatorMenuGroups } from './indicatorMenu'
 import { splitOrderRights, splitTradeRights } from './orders'
 import { comparePeriodNames, defaultPeriods, parsePeriodName, periodMillis } from './periods'
 import { symbolDisplayName } from './symbols'
-import { drawToolLabel } from './toolLabels'
 import { parseTradeSessions } from './tradeSessions'
 import { findUtcOffset } from './utcOffsets'
 

@@ -8,9 +8,9 @@ import { engine } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawPoint } from '../state/records'
-import { isBrushStroke } from '../state/toolFacts'
 import { dotToolsPointIsDrawingObj, finishDrawingObj, setDrawingLastPoint } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
+import { isBrushStroke } from '../vocabulary/toolFacts'
 import type { ChartTouch, Gesture } from './gesture'
 
 /** px, sideways and up or down together, that a finger goes before its way counts as a stroke. */

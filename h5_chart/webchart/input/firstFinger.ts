@@ -6,7 +6,6 @@ import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { factsOf } from '../state/toolFacts'
 import { beginsDrawing } from '../tools/shared/lifeCycle'
 import {
   type WorkAreaType,
@@ -14,6 +13,7 @@ import {
   webChart_msgType,
   webChartWorkAreaType,
 } from '../vocabulary/enumerations'
+import { factsOf } from '../vocabulary/toolFacts'
 import { isDrawType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
 import { ChartFinger } from './chartFinger'

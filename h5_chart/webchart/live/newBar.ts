@@ -2,7 +2,7 @@
 import { webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
-import { isBrushStroke } from '../state/toolFacts'
+import { isBrushStroke } from '../vocabulary/toolFacts'
 
 /** Brush strokes stay on their bars, and whoever looks at older bars keeps them in view. */
 export function keepPlacesAtNewBar(panel: _PanelParam): void {

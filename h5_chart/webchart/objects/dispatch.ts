@@ -7,8 +7,8 @@ import { editGraph } from '../paint/dragStep'
 import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
-import { factsOf } from '../state/toolFacts'
 import { drawHideType } from '../vocabulary/enumerations'
+import { factsOf } from '../vocabulary/toolFacts'
 import { guardedPaint, paintLayer } from './guard'
 import { drawToolModules } from './kinds'
 
@@ -44,9 +44,11 @@ export function drawToolsInEditMode(
 
 /** Some tell their prices and times on the axes while they are dragged. */
 export function webchart_drawg_tool_axisMsg(ctx: Context, drawObj: DrawObj, panel: _PanelParam): void {
-  const { tagsPrice, movesPriceTags, priceTags, tagsTime } = factsOf(drawObj)
+  const { tagsPrice, movesPriceTags, tagsTime } = factsOf(drawObj)
   paintInPanel(ctx, drawObj, panel, () => {
-    if (tagsPrice || movesPriceTags) drawPriceInYAxis(ctx, drawObj, panel, priceTags?.(drawObj, panel))
+    if (tagsPrice || movesPriceTags) {
+      drawPriceInYAxis(ctx, drawObj, panel, drawToolModules.find(drawObj.type)?.priceTags?.(drawObj, panel))
+    }
     if (tagsTime) drawTimeInXAxis(ctx, drawObj, panel)
   })
 }

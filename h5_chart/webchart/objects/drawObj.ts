@@ -14,10 +14,11 @@ import { barsOfPanel } from '../bars/barStore'
 import { engine } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
-import { factsOf, isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType, webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
+import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
 import { isDrawType, isSuperposition, webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { drawToolModules } from './kinds'
 import { checkPeriodVisible, getPeriodListByCreateDrawObj } from './periodVisibility'
 
 /** A copy of plain data. Without `deep`, what the fields hold is shared. */
@@ -93,8 +94,8 @@ function isInTimeRange({ points }: DrawObj, panel: _PanelParam): boolean {
 
 /** Whether no part of a drawing can be in the panel. The points keep the pixels of their last paint. */
 function isOutOfSight(drawObj: DrawObj, panel: _PanelParam): boolean {
-  const { bounds: boundsOf } = factsOf(drawObj)
-  if (!boundsOf) return false
+  const tool = drawToolModules.find(drawObj.type)
+  if (!tool?.bounds) return false
   // The scale of other panels is fitted to their indicators only while these are painted.
   const hasScale = panel.panel_type === webChartPanelType.main
   const isStroke = isBrushStroke(drawObj)
@@ -102,7 +103,7 @@ function isOutOfSight(drawObj: DrawObj, panel: _PanelParam): boolean {
     x: getXValueByIdx((isStroke ? point.xIdx : findSlot(point, panel)) ?? Number.NaN, panel),
     y: hasScale ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN,
   }))
-  const bounds = boundsOf(drawObj, places, panel.width)
+  const bounds = tool.bounds(drawObj, places, panel.width)
   if (!bounds) return false
   const { left, top, right, bottom } = bounds
   return right < 0 || left > panel.width || bottom < 0 || top > panel.height

@@ -14,40 +14,6 @@ import { guarded } from './guard'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 import { checkPeriodVisible } from './periodVisibility'
 
-/** Indicators painted among the bars, on their price scale. All others get a panel under the chart. */
-export const drawInMainIndexList: readonly number[] = [
-  T.INDEX_TREND_SAR,
-  T.INDEX_TREND_BOLLINGER,
-  T.INDEX_TREND_MA,
-  T.INDEX_TREND_EMA,
-  T.INDEX_TREND_SMMA,
-  T.INDEX_TREND_LWMA,
-  T.INDEX_TREND_IKH,
-  T.INDEX_TREND_DEMA,
-  T.INDEX_TREND_ENVELOPES,
-  T.INDEX_TREND_TEMA,
-  T.INDEX_TREND_TWAP,
-  T.INDEX_TREND_AMA,
-  T.INDEX_TREND_FRAMA,
-  T.INDEX_TREND_VIDYA,
-  T.INDEX_WILLIAMS_ALLIGATOR,
-  T.INDEX_WILLIAMS_FRACTALS,
-  T.INDEX_EXTEND_GMMA,
-  T.INDEX_EXTEND_HEIKEN_ASHI,
-  T.INDEX_EXTEND_ZIGZAG,
-  T.INDEX_EXTEND_HMA,
-  T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
-  ...Object.values(T).filter((type) => type >= T.INDEX_CHART_FLAG_RISING && type <= T.INDEX_CANDLE_GAP),
-  T.INDEX_PROFILES_TPO,
-  T.INDEX_PROFILES_AAVP,
-  T.INDEX_PROFILES_FRVP,
-  T.INDEX_PROFILES_PVP,
-  T.INDEX_PROFILES_SVP,
-  T.INDEX_PROFILES_SVP_HD,
-  T.INDEX_PROFILES_VRVP,
-  T.INDEX_PROFILES_VWAP,
-]
-
 /** The window of bars that an indicator computes: `width` is that of the canvas in device pixels, taken as a count of bars. */
 export const shock_cache_data_begin = (firstIndex: number, width: number): number =>
   Math.max(firstIndex - Math.max(4000, Math.ceil(1.5 * width)), 0)

@@ -2,8 +2,8 @@
  * The kinds of things that lie on a chart. Each indicator, drawing tool and bar display is one module that registers
  * itself here by its codes; redraw, live update, legend, hit test and eraser look it up.
  */
+import type { AxisTag } from '../paint/axisTags'
 import type { _PanelParam, Drawing, DrawObj, NewDataDetail, Point, VisibleBar } from '../state/records'
-import type { AxisTag } from '../state/toolFacts'
 import type { IndexNewDataType } from '../vocabulary/enumerations'
 
 type Context = CanvasRenderingContext2D
@@ -36,6 +36,14 @@ export interface IndexModule {
   destroyed?(obj: DrawObj): void
 }
 
+/** Where a drawing shows anything, in the pixels of the panel. Infinite where there is no limit; what is no number hides nothing. */
+export interface Bounds {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
 /**
  * A drawing tool. Its drawings' points, and all else that it is given and records, are in the pixels of the panel, also
  * while a drawing is made or dragged on the display canvas. Most tools only paint: points follow the finger by themselves,
@@ -54,6 +62,13 @@ export interface DrawTool<Options = unknown> {
     y: number,
   ): void
   isMouseIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
+  /**
+   * Told by tools whose paint costs something: out of sight a drawing then takes next to nothing. `places` are its points in a
+   * panel of this width; heights that aren't known yet are no numbers. Nothing for one that may show anywhere.
+   */
+  bounds?(drawing: Drawing<Options>, places: readonly Point[], width: number): Bounds | undefined
+  /** Its tags on the price axis; nothing when it has none just now. */
+  priceTags?(drawing: Drawing<Options>, panel: _PanelParam): AxisTag[] | undefined
   /** Where its handle stands, if that isn't at a point but moves the drawing as a whole. */
   grip?(drawing: Drawing<Options>, panel: _PanelParam): Point | undefined
   /** The eraser's own test; without one, `isMouseIn` serves. */

@@ -3,8 +3,8 @@
  * None of it is saved, copied, undone or brought back: a text saved while it is written must show again.
  */
 import type { DrawObj, DrawPoint } from '../state/records'
-import { isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { isBrushStroke } from '../vocabulary/toolFacts'
 import { _webchart_obj_copy } from './drawObj'
 
 /** Stored, with these values. */

@@ -5,8 +5,8 @@ import { engine, webChart_OperateHabit } from '../state/engine'
 import { stackOf, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
-import { type AxisTag, factsOf, priceTagsAtPoints } from '../state/toolFacts'
 import { axisX_time_text_format } from '../time/axisText'
+import { factsOf } from '../vocabulary/toolFacts'
 import { getFillColorByLineColor } from './colours'
 import { plotArea } from './geometry'
 import { setContext } from './lineStyle'
@@ -16,6 +16,15 @@ import { textWidth } from './text'
 type Context = CanvasRenderingContext2D
 
 const tagFill = (color: string | null | undefined) => getFillColorByLineColor(color || '#666666', 100)
+
+/** A tag on the price axis, at a height of the panel. */
+export interface AxisTag {
+  y: number
+  fillColor?: string | null
+}
+
+export const priceTagsAtPoints = ({ points, lineColor }: DrawObj): AxisTag[] =>
+  points.map(({ y }) => ({ y, fillColor: lineColor }))
 
 /** Price tags at the given heights, or at each point of the drawing. */
 export function drawPriceInYAxis(

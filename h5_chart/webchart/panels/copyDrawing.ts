@@ -9,8 +9,8 @@ import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
-import { isBrushStroke } from '../state/toolFacts'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isFixedTool } from '../vocabulary/toolTypes'
 
 /** The copy lies two slots to the right and lower, so that both are seen, and is selected. With `isDrag` it follows the finger. */

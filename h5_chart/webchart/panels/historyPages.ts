@@ -6,7 +6,7 @@ import { mergeBars } from '../bars/mergeBars'
 import { anchorBrushStroke } from '../objects/drawObj'
 import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
-import { isBrushStroke } from '../state/toolFacts'
+import { isBrushStroke } from '../vocabulary/toolFacts'
 
 /**
  * Merges a page, newest bar first: an older one with `type` 0, else a newer one. A page that lies inside what is stored

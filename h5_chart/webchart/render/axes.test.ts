@@ -10,6 +10,9 @@ import {
 import type { _PanelParam, DrawObj } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
+import '../tools/line_horizontal'
+import '../tools/line_oblique'
+import '../tools/positions'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webchart_changePanel_yAxisWidth } from './axisWidth'
@@ -92,7 +95,7 @@ describe('the price axis', () => {
     addDrawing(T.HORIZONTAL_LINE, { points: [at(101.5)] })
     addDrawing(T.SLASH, { points: [at(102.5), at(103.5)], priceLabel: true })
     addDrawing(T.RAY, { points: [at(104.5), at(105.5)], priceLabel: false })
-    addDrawing(T.LONG_POSITION, { points: [at(106.5), at(107), at(107.5), at(108.5)], showPriceLabel: true })
+    addDrawing(T.LONG_POSITION, { points: [at(106.5), at(107), at(107.5), at(100.5)], showPriceLabel: true })
     const levels = [
       { value: 110.5, lineColor: '#ff0000' },
       { value: '111.5', lineColor: '#ff0000', show: true },
@@ -100,7 +103,7 @@ describe('the price axis', () => {
     const strandOption = { horizontals: levels }
     addDrawing(T.INDEX_TREND_MA, { strandOption, draw_where: 'main' })
     addDrawing(T.INDEX_PROFILES_DELTA, { strandOption, draw_where: 'main' })
-    const tags = ['101.50', '102.50', '103.50', '107.50', '106.50', '108.50', '110.50', '111.50', '111.50']
+    const tags = ['101.50', '102.50', '103.50', '107.50', '106.50', '100.50', '110.50', '111.50', '111.50']
     expect(textsOn(main).filter((text) => text.endsWith('.50'))).toEqual(tags)
   })
 })

@@ -2,7 +2,7 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { verticalLineNeedDraw } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
-import { indexModules } from '../objects/kinds'
+import { drawToolModules, indexModules } from '../objects/kinds'
 import { checkPeriodVisible } from '../objects/periodVisibility'
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
@@ -13,8 +13,8 @@ import { _drawObjArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
-import { factsOf } from '../state/toolFacts'
 import { drawHideType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { factsOf } from '../vocabulary/toolFacts'
 import { isIndexType, webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 type Context = CanvasRenderingContext2D
@@ -45,7 +45,7 @@ export function webchart_horizontalLine_text_in_yaxis(
         return
       }
       // Its points were placed when it was painted.
-      const tags = factsOf(obj).priceTags?.(obj, panel)
+      const tags = drawToolModules.find(obj.type)?.priceTags?.(obj, panel)
       if (tags) drawPriceInYAxis(ctx, obj, panel, tags)
     })
   }

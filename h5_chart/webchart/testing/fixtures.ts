@@ -2,7 +2,6 @@
 import { webChart_initPanelParamConfig } from '../panels/panelParam'
 import { _drawObjArray, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'
-import '../tools/allFacts'
 import { type IndexNewDataType, indexNewDataType } from '../vocabulary/enumerations'
 
 /** `count` bars, newest first; the newest starts at `newest`, each lasts `length` ms. Prices walk up and down in a fixed way. */

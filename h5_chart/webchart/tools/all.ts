@@ -1,2 +1,2 @@
 /** Every drawing tool: the files beside this one. Each registers itself. */
-import.meta.glob(['./*.ts', '!./*.{facts,test}.ts'], { eager: true })
+import.meta.glob(['./*.ts', '!./*.test.ts'], { eager: true })

@@ -3,6 +3,7 @@ import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { webchart_history_center } from '../history/log'
 import { getMouseInDrawObj } from '../objects/hitTest'
+import { drawToolModules } from '../objects/kinds'
 import { createIndicator, webChart_NewIndexType } from '../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
@@ -10,7 +11,6 @@ import '../panels/undoObjects'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
-import { factsOf } from '../state/toolFacts'
 import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
@@ -79,7 +79,10 @@ test('the average and its bands follow each tick, each new bar and each setting'
   const expectStandard = (anchor: number) => {
     const { average, deviation } = expected(anchor)
     expectEnds(drawing, [average, average + 1.68 * deviation, average - 1.68 * deviation])
-    expect(factsOf(drawing).priceTags?.(drawing, panel)?.[0].y).toBeCloseTo(getYaxisValue(average, panel), 3)
+    expect(drawToolModules.find(drawing.type)?.priceTags?.(drawing, panel)?.[0].y).toBeCloseTo(
+      getYaxisValue(average, panel),
+      3,
+    )
   }
   expectStandard(20)
   expect(drawing.points[0].yPrice).toBeCloseTo((anchorBar.h + anchorBar.l + anchorBar.c) / 3)
@@ -118,7 +121,7 @@ test('its anchor alone moves, never into the future, and waits for a bar that is
     panelPointsMap.main = loaded
     webChart_refresh_now(panel)
     expect([drawing.points[0].t, endsOf(drawing)]).toEqual([anchorTime, []])
-    expect(factsOf(drawing).priceTags?.(drawing, panel)).toBeUndefined()
+    expect(drawToolModules.find(drawing.type)?.priceTags?.(drawing, panel)).toBeUndefined()
   }
 })
 

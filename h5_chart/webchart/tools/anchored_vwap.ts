@@ -22,6 +22,7 @@ type Context = CanvasRenderingContext2D
 type BandLine = LineStyle & { readonly selected: boolean }
 
 interface VwapOptions {
+  showPriceLabel: boolean
   calcMode: 'Standard Deviation' | 'Percentage'
   /** The price of a bar that counts, as for indicators. */
   source: number
@@ -151,6 +152,14 @@ const tool: DrawTool<VwapOptions> = {
   },
 
   drawFinish: keepOutOfFuture,
+
+  priceTags({ points, dataRemember, showPriceLabel, lineColor }, panel) {
+    const newest: number | undefined = dataRemember?.data?.res?.at(-1)
+    // An anchor later than all that the time axis shows, as in a replay, has no place: the value is that of an earlier paint.
+    const isPainted = Number.isFinite(points[0].x)
+    if (!showPriceLabel || newest === undefined || !isPainted) return undefined
+    return [{ y: getYaxisValue(newest, panel), fillColor: lineColor }]
+  },
 
   /** The eraser takes it by the ground between the first pair of bands, too. */
   isEraserIn(x, y, drawing, panel) {

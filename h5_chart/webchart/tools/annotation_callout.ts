@@ -6,7 +6,7 @@ import { _draw_single_inflection_point } from '../paint/primitives'
 import { pointerTo, traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { hintOf, paintBox, styleOn, type TextOptions, takenByBox } from './shared/textDrawing'
+import { boundsOfText, hintOf, paintBox, styleOn, type TextOptions, takenByBox } from './shared/textDrawing'
 import { layFieldOver } from './shared/textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
@@ -26,4 +26,4 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   recordHits(drawing, [box])
 }
 
-drawToolModules.register([webChart_ToolType.CALLOUT], { draw, ...takenByBox({ draw }) })
+drawToolModules.register([webChart_ToolType.CALLOUT], { draw, bounds: boundsOfText, ...takenByBox({ draw }) })

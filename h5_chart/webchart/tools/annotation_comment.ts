@@ -5,10 +5,11 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { paintBox, shownText, styleOn, type TextOptions } from './shared/textDrawing'
+import { boundsOfText, paintBox, shownText, styleOn, type TextOptions } from './shared/textDrawing'
 import { layFieldOver } from './shared/textEditor'
 
 const comment: DrawTool<TextOptions> = {
+  bounds: boundsOfText,
   draw(ctx, drawing, panel) {
     const [{ x, y }] = drawing.points
     const { text, colour } = shownText(drawing)

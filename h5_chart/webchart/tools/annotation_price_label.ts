@@ -6,12 +6,13 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type BoxedText, paintBox } from './shared/textDrawing'
+import { type BoxedText, boundsOfText, paintBox } from './shared/textDrawing'
 
 /** px from the point up to the first line's foot. */
 const rise = 30
 
 const priceLabel: DrawTool<BoxedText> = {
+  bounds: boundsOfText,
   draw(ctx, drawing, panel) {
     const [{ x, y }] = drawing.points
     const { fontSize = 12, borderRadiusList: radii = [] } = drawing

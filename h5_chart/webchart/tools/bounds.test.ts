@@ -6,15 +6,13 @@ import { drawToolModules } from '../objects/kinds'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { factsOf, getDrawObjTotalPointNum } from '../state/toolFacts'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
+import { factsOf, getDrawObjTotalPointNum } from '../vocabulary/toolFacts'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
 
-const tools = Object.entries(webChart_ToolType).filter(
-  ([, type]) => drawToolModules.find(type) && factsOf({ type }).bounds,
-)
+const tools = Object.entries(webChart_ToolType).filter(([, type]) => drawToolModules.find(type)?.bounds)
 /** Bars and prices of a drawing's points; the panel shows bars 300 to 350, and prices of about 85 to 115. */
 const shapes = [
   [0, 0, 12, 9, 5, -6, 20, 3],

@@ -23,16 +23,22 @@ const firstLine: readonly Follower[] = [
 const followers = [start, [firstEnd, secondEnd], [secondEnd, firstEnd], start, firstLine, [[2, 0, 1]] as const]
 
 export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOptions> {
-  protected linesOf({ points: [p1, p2, p3], channel, mid }: Drawing<EquidistantOptions>): ChannelLine[] {
+  protected cornerOf([p1, p2, p3]: readonly Point[]): Point {
+    return { x: p1.x, y: p1.y + p3.y - p2.y }
+  }
+
+  protected linesOf({ points, channel, mid }: Drawing<EquidistantOptions>): ChannelLine[] {
+    const [p1, p2, p3] = points
     const first: ChannelLine = { between: [p1, p2], style: channel }
     if (!p3) return [first]
-    const p4 = cornerOf(p1, p2, p3)
+    const p4 = this.cornerOf(points)
     return [first, { between: [p4, p3], style: channel }, { between: [middleOf(p1, p4), middleOf(p2, p3)], style: mid }]
   }
 
-  protected extraHandles({ points: [p1, p2, p3] }: Drawing<EquidistantOptions>): Point[] {
+  protected extraHandles({ points }: Drawing<EquidistantOptions>): Point[] {
+    const [p1, p2, p3] = points
     if (!p3) return []
-    const p4 = cornerOf(p1, p2, p3)
+    const p4 = this.cornerOf(points)
     return [p4, middleOf(p1, p2), middleOf(p3, p4)]
   }
 
@@ -52,8 +58,6 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
     for (const { x, y } of middles) _draw_single_inflection_point(ctx, drawing, x, y, true)
   }
 }
-
-const cornerOf = (p1: Point, p2: Point, p3: Point): Point => ({ x: p1.x, y: p1.y + p3.y - p2.y })
 
 export const drawTools_equidistant_channel = new DrawTools_equidistant_channel()
 drawToolModules.register([webChart_ToolType.EQUIDISTANT_CHANNEL], drawTools_equidistant_channel)

@@ -58,9 +58,12 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
     return [first, ...this.extraHandles(drawing).map((p4): ChannelLine => ({ between: [p4, p3], style: drawing }))]
   }
 
-  protected extraHandles({ type, points: [p1, p2, p3] }: Drawing<SlopedOptions>): Point[] {
-    if (!p3) return []
-    return [{ x: p1.x, y: type === T.DISJOINT_CHANNEL ? p3.y + p2.y - p1.y : p3.y }]
+  protected cornerOf([p1, p2, p3]: readonly Point[], { type }: Drawing<SlopedOptions>): Point {
+    return { x: p1.x, y: type === T.DISJOINT_CHANNEL ? p3.y + p2.y - p1.y : p3.y }
+  }
+
+  protected extraHandles(drawing: Drawing<SlopedOptions>): Point[] {
+    return drawing.points.length > 2 ? [this.cornerOf(drawing.points, drawing)] : []
   }
 
   protected followersOf = ({ type }: Drawing<SlopedOptions>) =>

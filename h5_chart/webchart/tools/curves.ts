@@ -10,6 +10,7 @@ import { webChart_DrawObjStatus, webChart_LineArrow } from '../vocabulary/enumer
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
 import { controlsNear, controlThrough, curvePath, isNearCurve, pointOnCurve } from './shared/bezier'
+import { boundsOfShape } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { setPen } from './shared/strokes'
 
@@ -21,6 +22,7 @@ interface CurveOptions {
 }
 
 abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
+  readonly bounds = boundsOfShape
   /** The points that the tool adds to both ends of a new line. */
   protected abstract bendsOf(start: Point, end: Point): Point[]
   /** Start, control points and end of the curve through all points. */

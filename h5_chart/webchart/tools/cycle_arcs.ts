@@ -1,9 +1,10 @@
 /** Time cycles: half circles side by side on the price of point 1, each as wide as the two points are apart. */
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
 import { lineReach, webchart_isPointOnArc } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { setPen } from './shared/strokes'
 
@@ -20,7 +21,14 @@ export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, width: number):
   return Array.from({ length: last - first + 1 }, (_, i) => middle + (first + i) * diameter)
 }
 
+/** px around a point. */
+const handle = 50
+
 export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCycleOptions> {
+  bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds | undefined {
+    return end && boundsAround([start], Number.POSITIVE_INFINITY, Math.abs(end.x - start.x) / 2 + handle)
+  }
+
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<TimeCycleOptions>, { width }: _PanelParam): void {
     const { points, lineColor, showBg, fillColor } = drawing
     const [p1, p2] = points

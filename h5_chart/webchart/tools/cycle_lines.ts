@@ -1,7 +1,7 @@
 /** Cyclic lines: upright lines that go on from point 1 in the direction of point 2, always as far apart as the two. */
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
-import type { _PanelParam, Drawing } from '../state/records'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
@@ -22,7 +22,20 @@ export function cyclicPlaces(from: number, to: number, slot: number, width: numb
   return Array.from({ length: Math.max(last - first + 1, 0) }, (_, i) => from + (first + i) * step)
 }
 
+/** px around a point. */
+const handle = 50
+
 export class DrawTools_cyclicLines_channel extends Chart_DrawTools_common_channel<CyclicOptions> {
+  bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds {
+    const goesRight = end?.x > start.x
+    return {
+      left: goesRight ? start.x - handle : Number.NEGATIVE_INFINITY,
+      top: Number.NEGATIVE_INFINITY,
+      right: goesRight ? Number.POSITIVE_INFINITY : start.x + handle,
+      bottom: Number.POSITIVE_INFINITY,
+    }
+  }
+
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<CyclicOptions>, panel: _PanelParam): void {
     const { points, lineColor, lineWidth, linkLineStyle } = drawing
     const [p1, p2] = points

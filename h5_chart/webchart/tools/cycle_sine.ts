@@ -5,6 +5,7 @@ import { isTaken } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsAround } from './shared/bounds'
 import { strokePath } from './shared/strokes'
 
 /** px above and below the wave that still count as a hit. */
@@ -16,7 +17,11 @@ export function sineAt(x: number, p1: Point, p2: Point): number {
   return middleY + ((p2.y - p1.y) / 2) * Math.sin((Math.PI * (x - middleX)) / (p2.x - p1.x))
 }
 
+/** px around a point. */
+const handle = 50
+
 export const sine_wave: DrawTool = {
+  bounds: (_drawing, places) => boundsAround(places, Number.POSITIVE_INFINITY, handle),
   draw(ctx, drawing, panel) {
     const [p1, p2] = drawing.points
     const { right } = plotArea(panel)

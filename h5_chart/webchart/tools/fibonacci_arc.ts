@@ -4,7 +4,14 @@ import { type HitShape, isMouseIn, lineReach, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './shared/fibonacci'
+import {
+  boundsOfCircles,
+  type FibonacciOptions,
+  levelsOf,
+  paintTendency,
+  type TendencyOptions,
+  writeLabel,
+} from './shared/fibonacci'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
 type ArcOptions = FibonacciOptions & TendencyOptions
@@ -35,6 +42,7 @@ function isOnArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolean {
 }
 
 export const fibonacci_arc: DrawTool<ArcOptions> = {
+  bounds: boundsOfCircles,
   draw(ctx, drawing) {
     const [{ x, y }] = drawing.points
     const isDown = opensDown(drawing.points)

@@ -12,6 +12,7 @@ import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
   areaOfLevels,
+  boundsOfLevels,
   type FibonacciOptions,
   isOnLevels,
   type LevelTextOptions,
@@ -59,6 +60,10 @@ export function retracementLines(
 }
 
 const retracement = (pointCount: 2 | 3): DrawTool<RetracementOptions> => ({
+  bounds: boundsOfLevels((far, _width, height, { extendLeft, extendRight }: RetracementOptions) => [
+    extendLeft || extendRight ? Number.POSITIVE_INFINITY : 0,
+    far * height,
+  ]),
   draw(ctx, drawing, panel) {
     const { points, extendLeft, extendRight } = drawing
     const hits: HitShape[] = paintTendency(ctx, drawing)

@@ -9,6 +9,7 @@ import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
   areaOfLevels,
+  boundsOfLevels,
   type FibonacciOptions,
   isOnLevels,
   type LevelTextOptions,
@@ -53,6 +54,9 @@ const atBorder = (from: Point, through: Point, area: Area): Point =>
   (from.x === through.x ? endOfRay : sideEndOfRay)(from, through, area)
 
 export const fibonacci_channel: DrawTool<ChannelOptions> = {
+  bounds: boundsOfLevels((far, width, height, { extendLeft, extendRight }: ChannelOptions) =>
+    extendLeft || extendRight ? [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY] : [far * width, far * height],
+  ),
   draw(ctx, drawing, panel) {
     const { points, lineList } = drawing
     const [p1, p2, p3] = points

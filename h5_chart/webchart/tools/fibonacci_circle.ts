@@ -15,7 +15,14 @@ import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type FibonacciOptions, levelsOf, paintTendency, type TendencyOptions, writeLabel } from './shared/fibonacci'
+import {
+  boundsOfCircles,
+  type FibonacciOptions,
+  levelsOf,
+  paintTendency,
+  type TendencyOptions,
+  writeLabel,
+} from './shared/fibonacci'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
 interface CircleOptions extends FibonacciOptions, TendencyOptions {
@@ -58,6 +65,7 @@ function isOnCircles(x: number, y: number, drawing: Drawing<CircleOptions>): boo
 }
 
 export const fibonacci_circle: DrawTool<CircleOptions> = {
+  bounds: boundsOfCircles,
   draw(ctx, drawing) {
     keepRound(drawing)
     paintTendency(ctx, drawing)

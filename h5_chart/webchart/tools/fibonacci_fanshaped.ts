@@ -5,7 +5,8 @@ import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type FibonacciOptions, isOnLevels, levelsOf, type TendencyOptions } from './shared/fibonacci'
+import { boundsAround, boundsOfRays, farthestLevel } from './shared/bounds'
+import { type FibonacciOptions, isOnLevels, levelsOf, type TendencyOptions, textRoom } from './shared/fibonacci'
 import { fillBand, strokeSegments } from './shared/strokes'
 
 /** The points that the two rays of a ratio run through: 1 gives the placed ones, 0 their middle twice. */
@@ -18,6 +19,15 @@ export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Poin
 }
 
 export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> = {
+  bounds({ lineList }, places, width) {
+    const [start] = places
+    if (places.length < 3) return undefined
+    const edges = pitchfanPair(places, farthestLevel(lineList, 'selected', 'ratio'))
+    // Between rays to both sides everything may be covered.
+    if ((edges[0].x - start.x) * (edges[1].x - start.x) <= 0) return undefined
+    const rays = edges.map((edge) => [start, edge] as const)
+    return boundsOfRays(rays, boundsAround(places, textRoom, textRoom), width)
+  },
   draw(ctx, drawing, panel) {
     const { points, tendency, showBg, fillAlpha } = drawing
     const [p1, p2, p3] = points

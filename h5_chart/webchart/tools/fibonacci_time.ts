@@ -11,6 +11,7 @@ import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
   areaOfLevels,
+  boundsOfLevels,
   type FibonacciOptions,
   isOnLevels,
   levelsOf,
@@ -52,6 +53,7 @@ function textHeight(position: number, fontSize: number, { top, bottom }: Area): 
 }
 
 const timeZones = (pointCount: 2 | 3): DrawTool<TimeZoneOptions> => ({
+  bounds: boundsOfLevels((far, width) => [far * width, Number.POSITIVE_INFINITY]),
   draw(ctx, drawing, panel) {
     const { points, textAlign, fontSize = 12 } = drawing
     const hits: HitShape[] = paintTendency(ctx, drawing)

@@ -9,6 +9,7 @@ import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
+  boundsOfCircles,
   type FibonacciOptions,
   labelWidth,
   levelsOf,
@@ -80,6 +81,7 @@ function isOnWedge(x: number, y: number, drawing: Drawing<WedgeOptions>): boolea
 }
 
 export const fibonacci_wedge: DrawTool<WedgeOptions> = {
+  bounds: boundsOfCircles,
   draw(ctx, drawing, panel) {
     joinEnds(drawing, panel)
     const [centre, ...ends] = drawing.points

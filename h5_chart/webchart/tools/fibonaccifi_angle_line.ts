@@ -10,6 +10,7 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { textWidth } from '../paint/text'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsOfFan } from './shared/bounds'
 import { isInWedge, paintFan } from './shared/fans'
 import { type Level, type LineStyle, shownLevels } from './shared/levels'
 import { strokeSegments } from './shared/strokes'
@@ -114,7 +115,13 @@ function drawLineAndLabel(
   }
 }
 
+/** Rays through levels outside the box may go anywhere. */
+const isInBox = (levels: readonly AngleLevel[] = []): boolean =>
+  levels.every(({ selected, value }) => !selected || (Number(value) >= 0 && Number(value) <= 1))
+
 export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
+  bounds: ({ priceLevels, timeLevels }, places, width) =>
+    [priceLevels, timeLevels].every(isInBox) ? boundsOfFan(places, 0, Number.POSITIVE_INFINITY, width) : undefined,
   draw(ctx, drawing, panel) {
     const { points, fanshou } = drawing
     const plot = plotArea(panel)

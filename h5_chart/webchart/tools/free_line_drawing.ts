@@ -5,6 +5,7 @@ import { handleAt, isTaken } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { ChartObject, DrawPoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsOfShape } from './shared/bounds'
 import { legsOf, strokePath } from './shared/strokes'
 
 const highlighterWidth = 20
@@ -16,6 +17,7 @@ const widthOf = ({ type, lineWidth }: ChartObject) => (type === T.HIGHLIGHTER ? 
 const endsOf = (points: readonly DrawPoint[]): DrawPoint[] => [points[0], points[points.length - 1]]
 
 const stroke: DrawTool = {
+  bounds: boundsOfShape,
   draw(ctx, drawing) {
     const { points, lineColor } = drawing
     const { lineCap, lineJoin } = ctx

@@ -1,9 +1,10 @@
 /** Gann box: the rectangle between two points, divided into levels of price and of time. */
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
 import { type HitSegment, isMouseOnRect } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsOfGrid, farthestLevel } from './shared/bounds'
 import { Chart_DrawTools_common_channel, firstByNumber } from './shared/classTool'
 import { type Level, type LineStyle, shownLevels } from './shared/levels'
 import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
@@ -46,6 +47,10 @@ export function lineInBox([p1, p2]: readonly Point[], { value }: Level<unknown>,
 }
 
 export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOptions> {
+  bounds({ priceSteps }: Drawing<BoxOptions>, places: readonly Point[]): Bounds {
+    return boundsOfGrid(places, farthestLevel(priceSteps, 'select', 'val'))
+  }
+
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<BoxOptions>): void {
     const { points, priceSteps, timeSteps, showBg, opacity } = drawing
     if (points.length < 2) return

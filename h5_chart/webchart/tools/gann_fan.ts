@@ -1,10 +1,11 @@
 /** Gann fan: rays from the first point that share the way to the second as "1/4" or "3/1" of time to price. */
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
 import { plotArea } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import type { StepLevel } from './gann_box'
+import { boundsOfFan } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { isInWedge, paintFan } from './shared/fans'
 import { shownLevels } from './shared/levels'
@@ -26,6 +27,12 @@ export function ratioPoint([p1, p2]: readonly Point[], ratio: number): Point {
 export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOptions> {
   /** px between a ray's ratio point and its label. */
   readonly textOffset = 4
+
+  bounds({ steps }: Drawing<FanOptions>, places: readonly Point[], width: number): Bounds | undefined {
+    const ratios = shownLevels(steps ?? [], 'select', 'val').map(({ value }) => value)
+    const [lowest, highest] = [Math.min(...ratios), Math.max(...ratios)]
+    return lowest > 0 ? boundsOfFan(places, 1 / highest, 1 / lowest, width) : undefined
+  }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<FanOptions>, panel: _PanelParam): void {
     const { points, steps, showBg, showLabel, opacity } = drawing

@@ -3,7 +3,7 @@
  * arcs about the first point. The plain one ends at the second point; the fixed one is square on the screen.
  */
 import { getValueByY } from '../axes/priceScale'
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
 import {
   type HitSegment,
   isMouseOnRect,
@@ -14,6 +14,7 @@ import {
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsAround, boundsOfGrid, farthestLevel, gridRoom } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type LineStyle, shownLevels } from './shared/levels'
 import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
@@ -77,7 +78,19 @@ export const unitsOf = ({ val1, val2 }: ArcLevel): number =>
 export const angleEnd = (value: number): Point =>
   value <= 1 ? { x: size * value, y: size } : { x: size, y: size / value }
 
+/** How often a square contains the distance that its side is made of, with the arcs that are wider than it. */
+function sidesOf({ lines, circles }: SquareOptions): number {
+  const widestArc = farthestLevel(circles, 'select', 'val1') + 1
+  return Math.max(farthestLevel(lines, 'select', 'val'), widestArc / size)
+}
+
 export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<SquareOptions> {
+  bounds(square: Square, places: readonly Point[]): Bounds {
+    const { left, top, right, bottom } = boundsAround(places, 0, 0)
+    const reach = size * sidesOf(square) * Math.hypot(right - left, bottom - top) + gridRoom
+    return boundsAround(places, reach, reach)
+  }
+
   protected gridOf(points: readonly Point[]): Grid {
     const [p1, p2] = points
     const distance = Math.hypot(p2.x - p1.x, p2.y - p1.y)
@@ -176,6 +189,10 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
 }
 
 export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
+  override bounds(square: Square, places: readonly Point[]): Bounds {
+    return boundsOfGrid(places, sidesOf(square))
+  }
+
   protected override gridOf(points: readonly Point[]): Grid {
     const [p1, p2] = points
     return gridTowards(points, Math.abs(p2.x - p1.x) / size, Math.abs(p2.y - p1.y) / size)

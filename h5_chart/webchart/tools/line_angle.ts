@@ -7,15 +7,14 @@ import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumerations'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { isEraserIn, type LineOptions, paintLine, tellsInfo } from './line_oblique'
+import { boundsOfLine, isEraserIn, type LineOptions, paintLine, priceTags, tellsInfo } from './line_oblique'
 import { angleBetween } from './shared/statistics'
 
 type Context = CanvasRenderingContext2D
 
 interface AngleOptions extends LineOptions {
-  /** Degrees and px, once the line has been painted. */
+  /** Degrees, once the line has been painted. */
   angle?: number
-  distance?: number
 }
 
 const radius = 50
@@ -53,4 +52,9 @@ function paintAngle(ctx: Context, { points: [{ x, y }], lineColor }: Drawing, an
   ctx.fillText(`${angle}°`, x + radius + 10, y)
 }
 
-drawToolModules.register([webChart_ToolType.TREND_ANGLE], { draw, isEraserIn })
+drawToolModules.register([webChart_ToolType.TREND_ANGLE], {
+  draw,
+  isEraserIn,
+  priceTags,
+  bounds: boundsOfLine,
+})

@@ -1,5 +1,6 @@
 /** The cross line: one price and one time, within its own panel. */
 import { drawToolModules } from '../objects/kinds'
+import { priceTagsAtPoints } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
 import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
@@ -7,6 +8,7 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeSegments } from './shared/strokes'
 
 drawToolModules.register([webChart_ToolType.CROSS_LINE], {
+  priceTags: priceTagsAtPoints,
   draw(ctx, drawing, panel) {
     const { x, y } = drawing.points[0]
     const { right, bottom } = plotArea(panel)

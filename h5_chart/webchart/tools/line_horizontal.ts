@@ -1,10 +1,12 @@
 /** The horizontal line: one price across the whole plot. */
 import { drawToolModules } from '../objects/kinds'
+import { priceTagsAtPoints } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
 import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsOfPrice } from './shared/bounds'
 import { strokeSegments } from './shared/strokes'
 
 /** The handle stands in the middle, wherever along the line the user placed it. */
@@ -14,6 +16,8 @@ const grip = ({ points: [{ y }] }: Drawing, panel: _PanelParam): Point => {
 }
 
 drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], {
+  bounds: boundsOfPrice,
+  priceTags: priceTagsAtPoints,
   grip,
   draw(ctx, drawing, panel) {
     const { y, ing } = drawing.points[0]

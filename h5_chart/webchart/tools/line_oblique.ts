@@ -3,12 +3,14 @@
  * or end in an arrow. Their options tell them apart.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
+import { priceTagsAtPoints } from '../paint/axisTags'
 import { type Area, endOfRay, plotArea } from '../paint/geometry'
 import { type HitRect, isMouseIn, isOnShape, recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point, _draw_single_inflection_point, drawLineArrow } from '../paint/primitives'
-import type { _PanelParam, Drawing } from '../state/records'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsAround, boundsOfRays } from './shared/bounds'
 import { drawInfoBox, type InfoOptions, infoLines } from './shared/infoBox'
 import { getInfoByPoints } from './shared/statistics'
 import { strokeSegments } from './shared/strokes'
@@ -20,6 +22,9 @@ export interface LineOptions extends InfoOptions {
   extendRight: boolean
   showCenter: boolean
   alwaysShowInfo: boolean
+  priceLabel?: boolean
+  /** px between the points, of a line that keeps them on the screen. */
+  distance?: number
 }
 
 /** The line without its handles. False when the points lie on each other: there is no line then. */
@@ -52,7 +57,26 @@ function paintInfo(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>,
   }
 }
 
+/** px around a point for its handle and an arrow, and for the box that tells of the line. */
+const [handle, infoBox] = [50, 500]
+
+export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, places, width) => {
+  const around = (tellsInfo(line) ? infoBox : handle) + (line.distance ?? 0)
+  // Its price tags show from afar.
+  const box = boundsAround(places, line.priceLabel ? Number.POSITIVE_INFINITY : around, around)
+  const [start, end] = places
+  if (!end || !(line.extendLeft || line.extendRight)) return box
+  const rays: [Point, Point][] = []
+  if (line.extendLeft) rays.push([end, start])
+  if (line.extendRight) rays.push([start, end])
+  return boundsOfRays(rays, box, width)
+}
+
+export const priceTags: DrawTool<LineOptions>['priceTags'] = (line) =>
+  line.priceLabel ? priceTagsAtPoints(line) : undefined
+
 const line: DrawTool<LineOptions> = {
+  priceTags,
   draw(ctx, drawing, panel) {
     paintLine(ctx, drawing, panel)
     _draw_all_inflextion_point(ctx, drawing)
@@ -63,5 +87,9 @@ const line: DrawTool<LineOptions> = {
 export const isEraserIn: DrawTool['isEraserIn'] = (x, y, drawing) =>
   isMouseIn(x, y, drawing) || (drawing.assistEraser as HitRect[]).some((box) => isOnShape(x, y, box))
 
-drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], { ...line, isEraserIn })
+drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], {
+  ...line,
+  isEraserIn,
+  bounds: boundsOfLine,
+})
 drawToolModules.register([T.ARROW], line)

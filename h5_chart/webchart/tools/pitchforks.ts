@@ -2,11 +2,12 @@
  * Pitchforks: a median from an origin through the middle between points 2 and 3, and lines beside it at shares of the way to
  * those points. The four kinds differ in where the median begins.
  */
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
 import { type Area, isBeside, isPointInPolygon, middleOf, panelArea, pastArea } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsAround, boundsOfRays, farthestLevel } from './shared/bounds'
 import { Chart_DrawTools_common_channel, firstByNumber } from './shared/classTool'
 import { type Level, type LineStyle, shownLevels } from './shared/levels'
 import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
@@ -37,6 +38,9 @@ interface Tine {
   /** On the side of point 2, and on that of point 3. */
   readonly sides: readonly [HitSegment, HitSegment]
 }
+
+/** px around the points for their handles. */
+const handleRoom = 300
 
 export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_channel<PitchforkOptions> {
   /** Where the median begins. */
@@ -109,6 +113,25 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
         }
         return { style, sides: [towards(p2), towards(p3)] }
       })
+  }
+
+  bounds({ steps, extendLine }: Pitchfork, places: readonly Point[], width: number): Bounds | undefined {
+    const [p1, p2, p3] = places
+    if (!p3) return undefined
+    const [origin, middle] = [this.originOf(p1, p2), middleOf(p2, p3)]
+    const far = farthestLevel(steps, 'select', 'val')
+    const starts = [-far, far].map((share) => ({
+      x: middle.x + share * (p2.x - middle.x),
+      y: middle.y + share * (p2.y - middle.y),
+    }))
+    const ways = extendLine ? [1, -1] : [1]
+    const rays = [origin, ...starts].flatMap((start) =>
+      ways.map((way) => {
+        const through = { x: start.x + way * (middle.x - origin.x), y: start.y + way * (middle.y - origin.y) }
+        return [start, through] as const
+      }),
+    )
+    return boundsOfRays(rays, boundsAround([...places, ...starts], handleRoom, handleRoom), width)
   }
 
   isMouseIn(x: number, y: number, drawing: Pitchfork): boolean {

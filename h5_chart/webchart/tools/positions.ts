@@ -5,7 +5,8 @@
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
+import type { AxisTag } from '../paint/axisTags'
 import { colorFrom16toRgba } from '../paint/colours'
 import { editGraph } from '../paint/dragStep'
 import { plotArea } from '../paint/geometry'
@@ -23,6 +24,7 @@ import {
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
+import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { lotsFor, type PlannedPrices, type RiskOptions, replayTrade, type Trade } from './shared/positionPlan'
 import { levelAt } from './shared/rangeParts'
@@ -39,6 +41,7 @@ interface PositionOptions extends RiskOptions {
   textColor: string
   fontSize: number
   showStatsMode: boolean
+  showPriceLabel: boolean
   alwaysShowInfo: boolean
   /** What each paint finds out, for the settings and the tags on the price axis. */
   lotSize: string
@@ -191,7 +194,26 @@ const handleReach = 14
 /** The right end and the entry may lie under a collapsed zone's handle. */
 const handleOrder = [2, 3, 1, 0]
 
+/** Letters of the longest line that tells of a plan. */
+const planLength = 80
+
 export class DrawTools_longPosition extends Chart_DrawTools_common_channel<PositionOptions> {
+  /** Its tags on the price axis show from afar. */
+  bounds({ showPriceLabel, fontSize = 12 }: Position, places: readonly Point[]): Bounds | undefined {
+    if (places.length < 4) return undefined
+    return boundsAround(places, showPriceLabel ? Number.POSITIVE_INFINITY : planLength * fontSize, 10 * fontSize)
+  }
+
+  /** Target, entry and stop, once the first paint has made them. */
+  priceTags({ points, showPriceLabel, topColor, entryColor, bottomColor }: Position): AxisTag[] | undefined {
+    if (points.length < 4 || !(showPriceLabel || points[0].ing)) return undefined
+    return [
+      { y: points[2].y, fillColor: topColor },
+      { y: points[0].y, fillColor: entryColor },
+      { y: points[3].y, fillColor: bottomColor },
+    ]
+  }
+
   protected render(ctx: Context, drawing: Position, panel: _PanelParam): void {
     const { points, targetColor, stopColor, entryColor, alwaysShowInfo } = drawing
     if (points.length === 1) addZones(drawing, panel)

@@ -6,7 +6,16 @@ import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getPaddingSize, getTextareaSize } from '../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { isBodyTaken, movePlaced, paintBox, placeOf, shownText, styleOn, type TextOptions } from './shared/textDrawing'
+import {
+  boundsOfText,
+  isBodyTaken,
+  movePlaced,
+  paintBox,
+  placeOf,
+  shownText,
+  styleOn,
+  type TextOptions,
+} from './shared/textDrawing'
 import { layFieldOver } from './shared/textEditor'
 
 function boxOf(drawing: Drawing<TextOptions>, panel: _PanelParam): HitRect {
@@ -36,6 +45,7 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
 
 const text: DrawTool<TextOptions> = {
   draw,
+  bounds: boundsOfText,
   drawInEditMode: movePlaced({ draw }),
   grip: (drawing, panel) => (drawing.isEditing ? undefined : gripOn(boxOf(drawing, panel))),
   isMouseIn: isBodyTaken,

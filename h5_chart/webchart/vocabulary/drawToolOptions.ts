@@ -2,9 +2,8 @@
  * The default look of every drawing tool: the factory table, which never changes, and the applied table, from which new
  * drawings copy their options and which follows the style that the user last saved for a tool. Neither is stored.
  */
-import { lineRows } from './drawToolRows/lines'
-import { otherRows } from './drawToolRows/others'
 import { baseSetting, type DrawToolOption } from './drawToolRows/shared'
+import { factsOf, toolRows } from './toolFacts'
 import { webChart_ToolType as T } from './toolTypes'
 
 export * from './drawToolRows/shared'
@@ -13,29 +12,11 @@ const deepCopy = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value
 
 /** Every drawing tool from 6 on, the test tool and the second symbol. An image has no line of its own. */
 export const webChart_DrawToolOptionsDefault: Record<number, DrawToolOption> = {
-  ...Object.fromEntries(
-    Object.entries({ ...lineRows, ...otherRows }).map(([type, row]) => [type, { ...baseSetting, ...row }]),
-  ),
+  ...Object.fromEntries(Object.entries(toolRows).map(([type, { options }]) => [type, { ...baseSetting, ...options }])),
   [T.IMAGE]: { alpha: 100 },
 }
 
 export const webChart_DrawToolOptions = deepCopy(webChart_DrawToolOptionsDefault)
-
-/** What belongs to the one drawing and never becomes a default. */
-const emptyText = { value: '' }
-const ownContent: Record<number, DrawToolOption> = {
-  [T.TEXT]: emptyText,
-  // Its place on the screen too: a new text starts under the finger, not where the saved one stood.
-  [T.ANCHORED_TEXT]: { value: '', absolutePoints: [] },
-  [T.NOTE]: emptyText,
-  [T.ANCHORED_NOTE]: emptyText,
-  [T.CALLOUT]: emptyText,
-  [T.COMMENT]: emptyText,
-  [T.PRICE_LABEL]: emptyText,
-  [T.SIGNPOST]: emptyText,
-  [T.PRICE_NOTE]: { comment: '' },
-  [T.BARS_PATTERN]: { mirror: false, overturn: false, alreadyMirror: false, alreadyOverturn: false },
-}
 
 /** Makes a drawing's style the default of its tool. Returns the live row. */
 export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption): DrawToolOption | undefined {
@@ -43,5 +24,5 @@ export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption
   if (!row) return undefined
   const style = deepCopy(data)
   for (const field of Object.keys(row)) row[field] = style[field]
-  return Object.assign(row, { lock: false }, deepCopy(ownContent[type] ?? {}))
+  return Object.assign(row, { lock: false }, deepCopy(factsOf({ type }).content ?? {}))
 }

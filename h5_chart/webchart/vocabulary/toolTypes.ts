@@ -331,11 +331,74 @@ export const webChart_ToolType = {
   KLINE_EVENT: 2200,
 } as const
 
+const T = webChart_ToolType
+
+/** Indicators painted among the bars, on their price scale. All others get a panel under the chart. */
+export const drawInMainIndexList: readonly number[] = [
+  T.INDEX_TREND_SAR,
+  T.INDEX_TREND_BOLLINGER,
+  T.INDEX_TREND_MA,
+  T.INDEX_TREND_EMA,
+  T.INDEX_TREND_SMMA,
+  T.INDEX_TREND_LWMA,
+  T.INDEX_TREND_IKH,
+  T.INDEX_TREND_DEMA,
+  T.INDEX_TREND_ENVELOPES,
+  T.INDEX_TREND_TEMA,
+  T.INDEX_TREND_TWAP,
+  T.INDEX_TREND_AMA,
+  T.INDEX_TREND_FRAMA,
+  T.INDEX_TREND_VIDYA,
+  T.INDEX_WILLIAMS_ALLIGATOR,
+  T.INDEX_WILLIAMS_FRACTALS,
+  T.INDEX_EXTEND_GMMA,
+  T.INDEX_EXTEND_HEIKEN_ASHI,
+  T.INDEX_EXTEND_ZIGZAG,
+  T.INDEX_EXTEND_HMA,
+  T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
+  ...Object.values(T).filter((type) => type >= T.INDEX_CHART_FLAG_RISING && type <= T.INDEX_CANDLE_GAP),
+  T.INDEX_PROFILES_TPO,
+  T.INDEX_PROFILES_AAVP,
+  T.INDEX_PROFILES_FRVP,
+  T.INDEX_PROFILES_PVP,
+  T.INDEX_PROFILES_SVP,
+  T.INDEX_PROFILES_SVP_HD,
+  T.INDEX_PROFILES_VRVP,
+  T.INDEX_PROFILES_VWAP,
+]
+
+/** The indicators that can show on the Tick period, with the bars and their events. */
+export const tickIndicatorTypes: readonly number[] = [
+  T.INDEX_TREND_BOLLINGER,
+  T.INDEX_TREND_DEMA,
+  T.INDEX_TREND_ENVELOPES,
+  T.INDEX_TREND_FRAMA,
+  T.INDEX_TREND_MA,
+  T.INDEX_TREND_EMA,
+  T.INDEX_TREND_SMMA,
+  T.INDEX_TREND_LWMA,
+  T.INDEX_TREND_STDDEV,
+  T.INDEX_TREND_TEMA,
+  T.INDEX_TREND_TWAP,
+  T.INDEX_TREND_VIDYA,
+  T.INDEX_SHOCK_FORCE,
+  T.INDEX_SHOCK_MACD,
+  T.INDEX_SHOCK_MOMENTUM,
+  T.INDEX_SHOCK_OSMA,
+  T.INDEX_SHOCK_RSI,
+  T.INDEX_SHOCK_TRIX,
+  T.INDEX_TURNOVER_OBV,
+  T.INDEX_TURNOVER_VOLUMES,
+  T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
+  T.INDEX_EXTEND_GMMA,
+  T.INDEX_EXTEND_HMA,
+  T.KLINE,
+  T.KLINE_EVENT,
+]
+
 interface Typed {
   readonly type: number
 }
-
-const T = webChart_ToolType
 
 /** Drawing tools; the pointer tools, the measure, the zoom box and the test tool count too. */
 export const isDrawType = (obj: Typed | null | undefined): boolean => !!obj && obj.type < 200

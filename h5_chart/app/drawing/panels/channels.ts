@@ -1,6 +1,6 @@
 /** Style panels of channels and pitchforks. */
 import { t } from '../../locales/translator'
-import { drawToolLabel } from '../../tables/toolLabels'
+import { drawToolLabel } from '../../tables/drawTools'
 import {
   type Control,
   colour,

@@ -1,7 +1,7 @@
 /** Style panels of the Fibonacci tools. */
 import { opacity_num } from '../../../webchart/engine'
 import { t } from '../../locales/translator'
-import { DrawToolType as D } from '../../tables/chartObjects'
+import { DrawToolType as D } from '../../tables/drawTools'
 import { choice, group, type Level, line, row, type StylePanel, type StyleRow, ticked } from '../styleRows'
 import { background, sides } from './shared'
 

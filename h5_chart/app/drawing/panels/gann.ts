@@ -1,7 +1,7 @@
 /** Style panels of the Gann tools. */
 import { _webChart_getRandomKey, primaryColor } from '../../../webchart/engine'
 import { t } from '../../locales/translator'
-import { DrawToolType as D } from '../../tables/chartObjects'
+import { DrawToolType as D } from '../../tables/drawTools'
 import { choice, group, type Level, row, type StylePanel, ticked } from '../styleRows'
 import { background, shown, sides } from './shared'
 

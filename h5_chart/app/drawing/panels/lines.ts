@@ -1,7 +1,6 @@
 /** Style panels of the lines. */
 import { t } from '../../locales/translator'
-import { DrawToolType as D } from '../../tables/chartObjects'
-import { drawToolLabel } from '../../tables/toolLabels'
+import { DrawToolType as D, drawToolLabel } from '../../tables/drawTools'
 import { group, line, row, type StylePanel, select, ticked } from '../styleRows'
 
 const patterns: readonly number[] = [D.FORM_ABCD, D.FORM_THREE]

@@ -1,7 +1,6 @@
 /** Style panels of shapes, patterns, waves, forecasts, ranges and marks. */
 import { t } from '../../locales/translator'
-import { DrawToolType as D } from '../../tables/chartObjects'
-import { drawToolLabel } from '../../tables/toolLabels'
+import { DrawToolType as D, drawToolLabel } from '../../tables/drawTools'
 import { colour, group, line, type Option, opacity, row, type StylePanel, select, ticked, width } from '../styleRows'
 import { fill, fontSize } from './shared'
 

@@ -1,6 +1,6 @@
 /** Style panels of texts, notes and icons. */
 import { t } from '../../locales/translator'
-import { DrawToolType as D } from '../../tables/chartObjects'
+import { DrawToolType as D } from '../../tables/drawTools'
 import {
   colour,
   group,

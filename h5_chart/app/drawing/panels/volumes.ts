@@ -1,6 +1,6 @@
 /** The style panel of the volume profiles. */
 import { t } from '../../locales/translator'
-import { DrawToolType as D } from '../../tables/chartObjects'
+import { DrawToolType as D } from '../../tables/drawTools'
 import {
   colour,
   dashes,

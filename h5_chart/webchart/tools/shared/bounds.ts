@@ -1,6 +1,7 @@
-/** Where drawings can show anything at all: the small sums by which the tools' facts spare a panel what is out of its sight. */
+/** Where drawings can show anything at all: the small sums by which the tools spare a panel what is out of its sight. */
+
+import type { Bounds } from '../../objects/kinds'
 import type { Point } from '../../state/records'
-import type { Bounds } from '../../state/toolFacts'
 
 /** As far to both sides of the points, and above and below them. */
 export function boundsAround(places: readonly Point[], x: number, y: number): Bounds {
@@ -13,12 +14,19 @@ export function boundsAround(places: readonly Point[], x: number, y: number): Bo
   }
 }
 
-/** For what reaches at most as far beyond its points as these are apart; `room` px for handles and the width of the line. */
-export function boundsWithin(places: readonly Point[], room: number): Bounds {
+/** px for a handle, a wide brush, and the slot in which a brush point stands. */
+const shapeRoom = 100
+
+/** For what reaches at most as far beyond its points as these are apart. */
+export function boundsOfShape(_drawing: unknown, places: readonly Point[]): Bounds {
   const { left, top, right, bottom } = boundsAround(places, 0, 0)
-  const reach = Math.hypot(right - left, bottom - top) + room
+  const reach = Math.hypot(right - left, bottom - top) + shapeRoom
   return boundsAround(places, reach, reach)
 }
+
+/** For a line along one price, with its handle. */
+export const boundsOfPrice = (_drawing: unknown, places: readonly Point[]): Bounds =>
+  boundsAround(places, Number.POSITIVE_INFINITY, 50)
 
 /** px around a ray for its width. */
 const rayRoom = 50
@@ -71,6 +79,15 @@ export function boundsOfFan(
     right: dx > 0 ? Number.POSITIVE_INFINITY : start.x + fanRoom,
     bottom: Math.max(...heights) + fanRoom,
   }
+}
+
+/** px for labels beside a grid. */
+export const gridRoom = 150
+
+/** For a grid that goes on to the sides, and up and down to a multiple of the distance of its points. */
+export function boundsOfGrid(places: readonly Point[], far: number): Bounds {
+  const { top, bottom } = boundsAround(places, 0, 0)
+  return boundsAround(places, Number.POSITIVE_INFINITY, far * (bottom - top) + gridRoom)
 }
 
 /**

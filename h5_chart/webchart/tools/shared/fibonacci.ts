@@ -1,11 +1,13 @@
 /** What the Fibonacci tools share: their options, the line through their anchors, and the bands and texts of their levels. */
 
+import type { Bounds } from '../../objects/kinds'
 import { isPointInPolygon } from '../../paint/geometry'
 import { type HitRect, type HitSegment, isMouseIn } from '../../paint/hit'
 import { setContext } from '../../paint/lineStyle'
 import { textWidth } from '../../paint/text'
 import type { Drawing, Point } from '../../state/records'
 import type { LevelLine } from '../../vocabulary/drawToolOptions'
+import { boundsAround, farthestLevel } from './bounds'
 import { type Level, type LineStyle, shownLevels } from './levels'
 import { fillBand, legsOf, strokePath } from './strokes'
 
@@ -26,6 +28,30 @@ export interface TendencyOptions {
 
 export const levelsOf = ({ lineList }: FibonacciOptions): Level<LevelLine>[] =>
   shownLevels(lineList, 'selected', 'ratio')
+
+/** px for the texts beside the levels. */
+export const textRoom = 300
+
+/**
+ * For levels at multiples of the distance between the points. `reachOf` tells how far, from the farthest one and the width and
+ * height between the points.
+ */
+export const boundsOfLevels =
+  <Options extends FibonacciOptions>(
+    reachOf: (far: number, width: number, height: number, drawing: Options) => readonly [x: number, y: number],
+  ) =>
+  (drawing: Drawing<Options>, places: readonly Point[]): Bounds => {
+    const { left, top, right, bottom } = boundsAround(places, 0, 0)
+    const far = farthestLevel(drawing.lineList, 'selected', 'ratio')
+    const [x, y] = reachOf(far, right - left, bottom - top, drawing)
+    return boundsAround(places, x + textRoom, y + textRoom)
+  }
+
+/** For curves around a point. */
+export const boundsOfCircles = boundsOfLevels((far, width, height) => {
+  const radius = far * Math.hypot(width, height)
+  return [radius, radius]
+})
 
 /** Strokes the line through the anchors; gives what a finger can hit of it. */
 export function paintTendency(ctx: Context, drawing: Drawing<TendencyOptions>): HitSegment[] {

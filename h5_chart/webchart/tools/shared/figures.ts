@@ -8,6 +8,7 @@ import { isTaken } from '../../paint/hit'
 import { setContext } from '../../paint/lineStyle'
 import { _draw_single_inflection_point } from '../../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
+import { boundsOfShape } from './bounds'
 import { setPen } from './strokes'
 
 type Context = CanvasRenderingContext2D
@@ -58,6 +59,7 @@ export function figureTool({
   }
   return {
     draw,
+    bounds: boundsOfShape,
     drawInEditMode:
       drag &&
       ((ctx, drawing, panel, ...step) => {

@@ -24,13 +24,13 @@ import { _drawObjArray, engine } from '../../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../../state/lookups'
 import { webChart_sendMsg } from '../../state/messages'
 import type { _PanelParam, DrawObj, DrawPoint, Point } from '../../state/records'
-import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../../state/toolFacts'
 import {
   drawOverType,
   webChart_DrawObjStatus,
   webChart_msgType,
   webChartPanelType,
 } from '../../vocabulary/enumerations'
+import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../../vocabulary/toolFacts'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 
 /** How the user ended a drawing that takes any number of points. */

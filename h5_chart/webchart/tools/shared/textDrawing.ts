@@ -1,5 +1,5 @@
 /** What drawings with a text share: the words that they show, the look of their box, and a place on the screen. */
-import type { DrawTool } from '../../objects/kinds'
+import type { Bounds, DrawTool } from '../../objects/kinds'
 import { placeholderColour } from '../../paint/colours'
 import { changeOnePoint, editGraph } from '../../paint/dragStep'
 import { plotArea } from '../../paint/geometry'
@@ -8,6 +8,7 @@ import { setContext } from '../../paint/lineStyle'
 import type { TextStyle } from '../../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { page } from '../../vocabulary/page'
+import { boundsAround } from './bounds'
 
 type Context = CanvasRenderingContext2D
 
@@ -33,6 +34,17 @@ export function shownText(drawing: TextOptions): { text: string; colour: string 
   const { value, textColor, isEditing } = drawing
   const hasText = isEditing ? value : value.trim()
   return hasText ? { text: value, colour: textColor } : { text: hintOf(drawing), colour: placeholderColour(textColor) }
+}
+
+/** Letters of a placeholder. */
+const hintLength = 40
+
+/** No text is wider or higher than its letters side by side, or under each other. */
+export function boundsOfText(drawing: Drawing<Partial<TextOptions>>, places: readonly Point[]): Bounds | undefined {
+  const { value, fontSize = 12, lineSpace = 0, fixed, isEditing } = drawing
+  if (fixed || isEditing) return undefined
+  const around = 150 + 1.5 * (value?.trim().length || hintLength) * (fontSize + lineSpace)
+  return boundsAround(places, around, around)
 }
 
 /** px beside the widest box: a price axis, which grows and shrinks while the chart scrolls. A text keeps its lines then. */

@@ -2,10 +2,12 @@
  * The base of the channels between two lines over the same bars. The first runs from point 1 to point 2. The third point
  * gives the height of the second line's end, which always stands above or below point 2.
  */
+import type { Bounds } from '../../objects/kinds'
 import { changeOnePoint, editGraph } from '../../paint/dragStep'
 import { endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../../paint/geometry'
 import { type HitSegment, isMouseIn, isTaken, recordHits } from '../../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
+import { boundsAround, boundsOfRays } from './bounds'
 import { Chart_DrawTools_common_channel } from './classTool'
 import type { LineStyle } from './levels'
 import { fillBetween, strokeSegments } from './strokes'
@@ -30,7 +32,12 @@ export interface ChannelLine {
  */
 export type Follower = readonly [point: number, across: 0 | 1, down: -1 | 0 | 1]
 
+/** px for handles, arrows and prices. */
+const room = 300
+
 export abstract class TwoLineChannel<Options extends ChannelOptions> extends Chart_DrawTools_common_channel<Options> {
+  /** Above or below point 1, where the second line begins. */
+  protected abstract cornerOf(points: readonly Point[], drawing: Drawing<Options>): Point
   /** The two lines that bound the channel, then those within. Only the first while there is no third point. */
   protected abstract linesOf(drawing: Drawing<Options>): ChannelLine[]
   /** Handles that follow from the points; they come after them. */
@@ -50,6 +57,17 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     })
     recordHits(drawing, segments)
     if (p3 && this.isFilled(drawing)) fillBetween(ctx, drawing.fillColor, this.bandOf(drawing, panel))
+  }
+
+  bounds(drawing: Drawing<Options>, places: readonly Point[], width: number): Bounds | undefined {
+    const [p1, p2, p3] = places
+    if (!p3) return undefined
+    const end = { x: p2.x, y: p3.y }
+    const corner = this.cornerOf(places, drawing)
+    const box = boundsAround([p1, p2, end, corner], room, room)
+    if (!drawing.extendLeft && !drawing.extendRight) return box
+    const lines = [[p1, p2] as const, [corner, end] as const]
+    return boundsOfRays([...lines, ...lines.map(([from, to]) => [to, from] as const)], box, width)
   }
 
   private bandOf(drawing: Drawing<Options>, panel: _PanelParam): Point[] {

@@ -1,5 +1,5 @@
 /**
- * What the rows of the drawing-tool defaults are built from: the base style, level lists and the shared enumerations.
+ * What the rows of the drawing tools are built from: their fields, the base style, level lists and the shared enumerations.
  * Field names, value kinds and the spacing inside colour texts are part of the stored drawing format.
  */
 import { webChart_LineType } from '../enumerations'
@@ -7,6 +7,41 @@ import { primaryColor } from '../primaryColor'
 
 /** One tool's options: a flat record that a new drawing carries as its own fields. Null hides the field's editor. */
 export type DrawToolOption = Record<string, unknown>
+
+/** What must be known of a drawing tool before its code has loaded. */
+export interface ToolRow {
+  /** How many points the user places: 1 unless it says so, 0 for any number. */
+  readonly points?: number
+  /** It reaches beyond its points, or is placed by other means: no range of x tells whether it shows. */
+  readonly isAlwaysVisible?: boolean
+  /** It stands in every panel of its chart. */
+  readonly isInAllPanels?: boolean
+  /** It stands at a price, whether or not the time axis reaches its point. */
+  readonly needsNoTime?: boolean
+  /** A line of the free hand: its points stand at bars and fractions of a slot, since a time could not tell them apart. */
+  readonly isStroke?: boolean
+  /** It ends at its first point, or when the user ends it. */
+  readonly canBeClosed?: boolean
+  /** It holds a text, which is written when the drawing is finished and when it is tapped again. */
+  readonly hasEditor?: boolean
+  /** Its price is tagged while it is dragged, too. */
+  readonly tagsPrice?: boolean
+  /** Its tags go with the finger that drags it. */
+  readonly movesPriceTags?: boolean
+  /** Its time is tagged at the foot of the chart. */
+  readonly tagsTime?: boolean
+  /** It is made of bars, which only main panels have: elsewhere it would be saved and never seen. */
+  readonly needsBars?: boolean
+  readonly isBarredFromTicks?: boolean
+  readonly isNeverHit?: boolean
+  readonly isNeverDragged?: boolean
+  /** What a new drawing carries besides the base style. */
+  readonly options?: DrawToolOption
+  /** Options that belong to the one drawing and never become a default, with what they begin as. */
+  readonly content?: DrawToolOption
+}
+
+export type ToolRows = Readonly<Record<number, ToolRow>>
 
 export interface LevelLine {
   selected: boolean
