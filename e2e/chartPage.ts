@@ -10,7 +10,7 @@ import { phone } from './browser'
 export const gold = '5625'
 
 /** Start (ms), open, high, low, close. */
-export type Bar = readonly [number, number, number, number, number]
+type Bar = readonly [number, number, number, number, number]
 
 export class ChartPage {
   private constructor(

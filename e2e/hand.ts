@@ -1,7 +1,7 @@
 /** A hand on the phone's screen: gestures that go through the browser's own touch input, as a finger's do. */
 import type { CDPSession, Page } from 'playwright'
 
-export interface Place {
+interface Place {
   readonly x: number
   readonly y: number
 }

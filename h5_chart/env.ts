@@ -4,7 +4,7 @@
  */
 import { type Mode, missingSettings, settingsOf } from './settings'
 
-export interface PageEnvironment {
+interface PageEnvironment {
   readonly mode: string
   readonly tlApi: string
   readonly proxyApi: string
@@ -76,7 +76,7 @@ export const env: PageEnvironment = {
 }
 
 const ownApp = orvPIds.includes(Number(query.productId ?? orvPIds[0]))
-export const primaryColor = ownApp ? '#83EF75' : '#fbdc1b'
+const primaryColor = ownApp ? '#83EF75' : '#fbdc1b'
 
 const { token: _token, orvToken: _orvToken, ...shownQuery } = query
 logWithTime('query', shownQuery)

@@ -8,7 +8,7 @@ import { Refusal } from './refusal'
 /** Handles a request or passes it on. Vite's own server has the same form. */
 export type Middleware = (request: IncomingMessage, response: ServerResponse, next: () => void) => unknown
 
-export type Parameters = Record<string, string | string[]>
+type Parameters = Record<string, string | string[]>
 
 /** Saved charts with hundreds of drawings are the largest bodies. */
 const largestBody = 32 * 1024 * 1024

@@ -4,7 +4,7 @@ import { readSettings } from './settings'
 import type { Standin } from './standin'
 import { type Account, type User, users } from './users'
 
-export interface Client {
+interface Client {
   readonly user?: User
   readonly account?: Account
 }
@@ -38,7 +38,7 @@ export function headersOf({ user, account }: Client, time = Date.now()): Record<
   return headers
 }
 
-export interface Answer {
+interface Answer {
   readonly status: number
   readonly code: string
   readonly subCode?: string

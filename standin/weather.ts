@@ -4,7 +4,7 @@ import { Refusal } from './refusal'
 /** Sets a failure on demand apart from one that the page has earned. */
 export class ToldToFail extends Refusal {}
 
-export interface Trouble {
+interface Trouble {
   /** Part of a method and path, such as "postOrvKline" or "POST /trade/order". Without it every call is meant. */
   readonly path?: string
   /** How many calls are hit; all of them without a number. */

@@ -21,7 +21,7 @@ export interface Hours {
   readonly afterMarket?: Session
 }
 
-export interface OpenTime {
+interface OpenTime {
   readonly start: number
   readonly end: number
   /** Trading seconds of the day before this session. */

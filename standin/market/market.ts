@@ -29,7 +29,7 @@ export interface MarketBar {
 }
 
 /** Which bars a page holds: those that started at or before a time, or those that end after it. */
-export interface PageRequest {
+interface PageRequest {
   readonly period: Period
   readonly direction: 'older' | 'newer'
   readonly time: number

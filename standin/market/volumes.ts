@@ -5,13 +5,13 @@ import { type Period, unit } from './slots'
 import type { MarketSymbol } from './symbols'
 
 /** Buys and sells of a price row. */
-export interface Row {
+interface Row {
   buys: number
   sells: number
 }
 
 /** Rows that lie over each other without a gap; row i begins at (`first` + i) × the row height. */
-export interface Rows {
+interface Rows {
   readonly first: number
   readonly rows: Row[]
 }

@@ -30,7 +30,7 @@ import { adjustCustomBarEnd, createdEndTime } from './barEnds'
 import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './pages'
 import { keepPlace } from './view'
 
-export const pageSize = 500
+const pageSize = 500
 const pageRetryDelay = 4000
 
 export const Direction = { older: 0, newer: 1 } as const
@@ -40,7 +40,7 @@ export type Direction = (typeof Direction)[keyof typeof Direction]
  * What a caller does with a page: at "front" just before it goes to the engine, at "behind" when it is in but not drawn
  * yet. `growth` tells by how many bars the series grew.
  */
-export type PageHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], growth: number) => void
+type PageHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], growth: number) => void
 
 const SubCode = { noData: '1006804', unsupported: '1006805' } as const
 const NoData = { failed: 1, offline: 2, none: 3, unsupported: 4 } as const

@@ -4,7 +4,7 @@ import type { CustomKLineColumns, KLineColumns } from '../records'
 import { PeriodUnit } from '../tables/periods'
 
 /** Volume and turnover of the current trading day. */
-export interface DayTotals {
+interface DayTotals {
   readonly volume: number
   readonly turnOver: number
 }

@@ -33,7 +33,7 @@ export function platformOf(panel: _PanelParam): Record<string, string> {
   return platform === undefined ? {} : { dataPlatform: String(platform) }
 }
 
-export interface ShownChart {
+interface ShownChart {
   /** Sends a request. An answer that comes too late is a cancelled request. */
   ask<Answer>(send: () => Promise<Answer>): Promise<Answer>
 }

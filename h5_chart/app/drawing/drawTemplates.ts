@@ -25,7 +25,7 @@ const closeLanguages: readonly string[] = ['cn', 'tw', 'jp', 'ko']
 const lists = reactive<Record<number, DrawTemplate[]>>({})
 
 /** The first free number behind the tool's name. */
-export function freeTemplateName(prefix: string, names: readonly string[]): string {
+function freeTemplateName(prefix: string, names: readonly string[]): string {
   const taken = names
     .filter((name) => name.startsWith(prefix) && /^\d+$/.test(name.slice(prefix.length)))
     .map((name) => Number(name.slice(prefix.length)))

@@ -1,6 +1,6 @@
 /** Reading and converting the colour texts that charts, settings and the host use. */
 
-export interface Rgb {
+interface Rgb {
   r: number
   g: number
   b: number
@@ -13,7 +13,7 @@ export interface Hsv {
   v: number
 }
 
-export interface ParsedColor {
+interface ParsedColor {
   /** "#rrggbb" */
   hex?: string
   /** Percent. */

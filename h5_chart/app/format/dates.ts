@@ -12,7 +12,7 @@ const [second, hour, day] = [1000, 3_600_000, 86_400_000]
 export const deviceOffset = (at = Date.now()): number => -new Date(at).getTimezoneOffset() / 60
 
 /** Moves a time so that the device's clock fields show the wall clock of another zone. */
-export function shiftToUtc(time: number | Date, offset?: number | null): number {
+function shiftToUtc(time: number | Date, offset?: number | null): number {
   const millis = Number(time)
   if (typeof offset !== 'number' || Number.isNaN(offset)) return millis
   const shifted = millis - (deviceOffset(millis) - offset) * hour
@@ -56,7 +56,7 @@ export function formatDate(time: number | Date | null | undefined, format: numbe
 }
 
 /** Month (1 to 12) and day as one text: "5 Mar", "3月5日", "05/03". */
-export function formatMonthDay(month: number, dayOfMonth: number): string {
+function formatMonthDay(month: number, dayOfMonth: number): string {
   const of = language()
   switch (of) {
     case 'cn':

@@ -47,7 +47,7 @@ function stepOf(word: string): number {
 }
 
 /** The number in front of a unit's word. A whole result has no decimals, even when some are asked for. */
-export function scaleByUnit(value: Numeric, word: string, digits?: number): string {
+function scaleByUnit(value: Numeric, word: string, digits?: number): string {
   if (value === '--') return '--'
   const scaled = Number(value) / stepOf(word)
   const fraction = String(scaled).split('.')[1]
@@ -57,7 +57,7 @@ export function scaleByUnit(value: Numeric, word: string, digits?: number): stri
 }
 
 /** Number, a blank and the word; a percent sign stands close. */
-export function formatWithUnit(value: Numeric, word: string, suffix: string, digits?: number): string {
+function formatWithUnit(value: Numeric, word: string, suffix: string, digits?: number): string {
   const unit = suffix || word
   return `${scaleByUnit(value, word, digits)}${unit === '%' ? '%' : ` ${unit}`}`.trim()
 }

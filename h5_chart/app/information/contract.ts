@@ -19,7 +19,7 @@ interface ContractRow {
   readonly opensRates?: boolean
 }
 
-export interface ContractSection {
+interface ContractSection {
   readonly title: string
   readonly rows: readonly ContractRow[]
 }
@@ -163,7 +163,7 @@ export function contractSections(stock: Stock, reader: Reader): ContractSection[
   ]
 }
 
-export interface HoursTable {
+interface HoursTable {
   readonly title: string
   /** The days first, then each kind of session that the symbol has. */
   readonly columns: readonly { readonly name: string; readonly days: readonly string[] }[]

@@ -7,7 +7,7 @@ import { t } from '../locales/translator'
 /** The engine's own numbers. */
 export const EventListType = { CALENDAR: 0, DIVIDEND: 1, SPLIT: 2, REPORT: 3, NEWS: 4 } as const
 export const CalendarItemType = { DATA: 1, EVENT: 2, HOLIDAY: 3 } as const
-export const NewsSubType = { NOTICE: 1, MESSAGE: 2, VARIETY: 3 } as const
+const NewsSubType = { NOTICE: 1, MESSAGE: 2, VARIETY: 3 } as const
 
 export const eventTitles = [
   'chart.financialCalendar',

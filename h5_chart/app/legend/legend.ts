@@ -32,7 +32,7 @@ export interface LegendRow {
 }
 
 /** A panel; the chart's own comes first, the ones below it follow from top to bottom. */
-export interface LegendSection {
+interface LegendSection {
   readonly name: string
   /** Its top in the chart; a finger on its border moves it. */
   y: number

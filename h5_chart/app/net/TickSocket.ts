@@ -10,7 +10,7 @@ import { PushSocket } from './PushSocket'
 import { quotesApi } from './quotesApi'
 
 /** The fields of a tick in the order of the wire, which is also the engine's. */
-export const tickFields = [
+const tickFields = [
   'symbolId',
   'prePrice',
   'askPrice',
@@ -34,7 +34,7 @@ export const tickFields = [
   'time',
 ] as const satisfies readonly (keyof TickRecord)[]
 
-export function tickRecordOf(values: readonly string[]): TickRecord {
+function tickRecordOf(values: readonly string[]): TickRecord {
   const record = Object.fromEntries(tickFields.map((field, i) => [field, values[i]]))
   return { ...record, time: Number.parseInt(values[20], 10) } as TickRecord
 }

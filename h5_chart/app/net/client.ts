@@ -69,7 +69,7 @@ type Signal = AbortSignal | undefined
 /** ms of silence after which an answer counts as lost. A slow one that keeps coming is waited for. */
 const longestSilence = 15_000
 
-export interface Client {
+interface Client {
   get<Payload>(path: string, params?: Params, signal?: Signal): Promise<Payload>
   /** A POST whose sender waits for the answer, and like a GET gives up when it is lost. */
   ask<Payload>(

@@ -12,7 +12,7 @@ const clientVersion = '1.0.0'
 /** Up to eight decimal digits of a random fraction. */
 export const randomDigits = (): string => Math.random().toFixed(8).slice(2)
 
-export const signDigest = (text: string): string => bytesToHex(digests[pageSettings.signDigest](utf8ToBytes(text)))
+const signDigest = (text: string): string => bytesToHex(digests[pageSettings.signDigest](utf8ToBytes(text)))
 
 /** The headers that tell the services who asks, with a signature over the ones that never repeat. */
 export function sessionHeaders(session: RequestSession, now = Date.now(), nonce = randomDigits()) {

@@ -2,7 +2,7 @@
 import { DrawToolGroup, drawToolOf, drawTools } from '../tables/drawTools'
 import type { IconName } from '../widgets/icons'
 
-export interface PaletteToolEntry {
+interface PaletteToolEntry {
   readonly value: number
   readonly icon: IconName
 }

@@ -35,7 +35,7 @@ export const usualSpeed = 1000
 const restartDelay = 300
 
 /** What holds from one reset to the next. Whoever waits for an answer compares it: that of an older training is dropped. */
-export interface Training {
+interface Training {
   /** Of the archive that it was saved to, or came from. */
   archiveId?: number | string
   /** The symbol's terms of its time are known. */

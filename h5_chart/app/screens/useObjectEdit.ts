@@ -25,7 +25,7 @@ import { onceAFrame } from './onceAFrame'
 
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
 
-export interface ObjectEdit<Settings extends object> {
+interface ObjectEdit<Settings extends object> {
   /** Bound to the screen's fields. */
   readonly settings: Settings
   /** On which periods the object shows. */

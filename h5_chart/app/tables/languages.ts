@@ -22,7 +22,7 @@ export const LangIndex = {
 
 export type Language = keyof typeof LangIndex
 
-export interface LanguageRow {
+interface LanguageRow {
   /** The language's own name. */
   readonly text: string
   readonly value: Language

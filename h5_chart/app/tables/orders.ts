@@ -22,7 +22,7 @@ export const orderTypeLabels: Readonly<Record<number, string>> = {
   [OrderType.sellStop]: 'Sell Stop',
 }
 
-export const orderRightFlags = [1, 2, 4, 8, 16, 32, 64, 127] as const
+const orderRightFlags = [1, 2, 4, 8, 16, 32, 64, 127] as const
 export const orderRightLabels: Readonly<Record<number, string>> = {
   1: 'Market',
   2: 'Limit',
@@ -34,7 +34,7 @@ export const orderRightLabels: Readonly<Record<number, string>> = {
   127: 'All Type',
 }
 
-export const tradeRightFlags = [1, 2, 4] as const
+const tradeRightFlags = [1, 2, 4] as const
 export const tradeRightLabels: Readonly<Record<number, string>> = {
   0: 'chart.disabledTrade',
   1: 'chart.onlyLong',
@@ -63,7 +63,7 @@ export const isStockType = (_symbolType: number): boolean => false
 /** What a trader typed into a price or lot field; nothing for an empty one. */
 export const toNumberOrUndefined = (text: string): number | undefined => (text === '' ? undefined : Number(text))
 
-export interface OrderTypeOption {
+interface OrderTypeOption {
   readonly label: string
   readonly value: number
   readonly tip: string

@@ -22,7 +22,7 @@ export interface Period {
   id?: string | number
 }
 
-export interface PeriodUnitRow {
+interface PeriodUnitRow {
   readonly value: number
   /** Text key for a count of the unit, and for the unit's name. */
   readonly label: string

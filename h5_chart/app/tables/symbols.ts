@@ -4,7 +4,7 @@ export const SymbolActive = { ENABLED: 1 } as const
 export const StockStatus = { LISTED: 3, DELIST: 4 } as const
 export const PointState = { Point: 2 } as const
 
-export const SymbolType = {
+const SymbolType = {
   forex: 1,
   cryptos: 3,
   stock: 5,
@@ -47,7 +47,7 @@ export const MarketStatus: Readonly<Record<string, number>> = Object.fromEntries
   [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 16, 17, 18, 21].map((code) => [`MARKET_${code}`, code]),
 )
 
-export interface MarketStatusRow {
+interface MarketStatusRow {
   readonly type: number
   readonly color: string
   readonly label: string
@@ -86,7 +86,7 @@ export const commissionTimingLabels: Readonly<Record<number, string>> = {
 }
 
 /** Bits of a mask. */
-export const ExpirationType = { gtc: 1, today: 2, diyDay: 4, diyTime: 8 } as const
+const ExpirationType = { gtc: 1, today: 2, diyDay: 4, diyTime: 8 } as const
 export const expirationTypeLabels: Readonly<Record<number, string>> = {
   [ExpirationType.gtc]: 'chart.longTermEffectiveness',
   [ExpirationType.today]: 'chart.validOntheSameDay',
@@ -117,7 +117,7 @@ export const specLabelTables = {
   week: [0, 1, 2, 3, 4, 5, 6].map((day) => `chart.week${day}`),
 } as const
 
-export interface NamedSymbol {
+interface NamedSymbol {
   readonly symbolType?: number
   readonly name?: string
   readonly uniqueCode?: string

@@ -17,7 +17,7 @@ const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'frida
 export type SessionKind = keyof typeof kinds
 type SessionTable = Partial<Record<string, Partial<Record<string, SessionHours[]>>>>
 
-export interface TradeSessions {
+interface TradeSessions {
   /** Some trading day crosses midnight. */
   readonly state: boolean
   /** Seven day lists, Sunday first; an empty list for a kind without any session. */

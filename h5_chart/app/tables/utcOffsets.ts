@@ -1,6 +1,6 @@
 /** The chart time zones that a trader can choose, from east to west. */
 
-export interface UtcOffset {
+interface UtcOffset {
   /** "+05:30" */
   readonly label: string
   /** Hours. */

@@ -62,7 +62,7 @@ function defaultSetting({ type, ...values }: TemplateIndicator): DrawObj['strand
 }
 
 /** The objects that a template brings onto a chart. What was below the chart gets a panel of its own there. */
-export function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, panel: _PanelParam): DrawObj[] {
+function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, panel: _PanelParam): DrawObj[] {
   const { name: belong, stock } = panel
   const newPanelName = () => webChart_CreatePanelNameByPrefix(belong)
   const newPanels = new Map<string | undefined, string>()

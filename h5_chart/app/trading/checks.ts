@@ -30,7 +30,7 @@ export const replayResultCodes = {
 } as const
 
 /** Why an order is refused; nothing when it may pass. */
-export type Fault = keyof typeof replayResultCodes | undefined
+type Fault = keyof typeof replayResultCodes | undefined
 
 /** A refused order. The screens show its message; the host gets the journal of the attempt. */
 export class OrderRefusal extends ApiError {
@@ -60,14 +60,14 @@ const OrderRight = { market: 1, stopLoss: 16, takeProfit: 32, all: 127 }
 
 type Levels = Partial<Pick<ReplayOrder, 'takeProfit' | 'stopLoss'>>
 
-export function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: number): Fault {
+function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: number): Fault {
   if (tradeRight === TradeRight.all) return undefined
   if (tradeRight === TradeRight.closeOnly) return 'st10026'
   if (orderType === OrderType.sell && !(tradeRight & TradeRight.short)) return 'st10024'
   return orderType === OrderType.buy && !(tradeRight & TradeRight.long) ? 'st10025' : undefined
 }
 
-export function checkOrderRight({ orderRight = 0 }: Readonly<Stock>, { takeProfit, stopLoss }: Levels): Fault {
+function checkOrderRight({ orderRight = 0 }: Readonly<Stock>, { takeProfit, stopLoss }: Levels): Fault {
   if (orderRight === OrderRight.all) return undefined
   if (!(orderRight & OrderRight.market)) return 'st10017'
   if (typeof takeProfit === 'number' && !(orderRight & OrderRight.takeProfit)) return 'st10018'

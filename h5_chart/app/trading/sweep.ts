@@ -34,7 +34,7 @@ interface Position extends Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin'
 }
 
 /** The level that a price reaches. */
-export function checkTakeProfitStopLossHit(
+function checkTakeProfitStopLossHit(
   { orderType, takeProfit, stopLoss }: Pick<ReplayOrder, 'orderType' | 'takeProfit' | 'stopLoss'>,
   price: number,
 ): { level: number; comment: 'TP' | 'SL' } | undefined {

@@ -2,7 +2,7 @@
 import { DecimalAdd, DecimalModulo, DecimalSub, decimalsOf } from '../../webchart/engine'
 import { noteChange } from './costlyTap'
 
-export interface Steps {
+interface Steps {
   readonly min: number
   readonly max: number
   readonly step: number

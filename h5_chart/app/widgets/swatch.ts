@@ -2,7 +2,7 @@
 const checker = (size: number) =>
   `conic-gradient(#c9ccd2 25%, #fff 0 50%, #c9ccd2 0 75%, #fff 0) 0 0 / ${size}px ${size}px`
 
-export const rainbow = 'linear-gradient(to right, #871ef9, #09c8e9, #30e081, #7bf514, #e0e900, red)'
+const rainbow = 'linear-gradient(to right, #871ef9, #09c8e9, #30e081, #7bf514, #e0e900, red)'
 
 export const swatchGround = (colour: string): string =>
   `${colour === 'multiple' ? rainbow : `linear-gradient(${colour}, ${colour})`}, ${checker(10)}`

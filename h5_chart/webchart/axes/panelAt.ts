@@ -4,7 +4,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { type WorkAreaType, webChartWorkAreaType } from '../vocabulary/enumerations'
 
-export interface PanelAt {
+interface PanelAt {
   e: _PanelParam | undefined
   t: WorkAreaType
 }

@@ -13,7 +13,7 @@ const stepLength = 20
 /** px per ms at which the chart stands still. */
 const slowest = 0.005
 
-export interface Coast {
+interface Coast {
   /** px per ms, positive to the right. */
   readonly speed: number
   readonly damping: number

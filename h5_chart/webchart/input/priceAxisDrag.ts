@@ -8,7 +8,7 @@ import type { ChartTouch, Gesture } from './gesture'
 const stepDistance = 5
 
 /** The stretch after a step: bigger steps for a range that is stretched far, smaller ones for a squeezed one. */
-export function nextStretch(ratio: number, direction: number): number {
+function nextStretch(ratio: number, direction: number): number {
   return ratio + Math.sign(direction) * Math.min(ratio / 20, ratio > 4 ? 0.1 : 0.05)
 }
 

@@ -117,7 +117,7 @@ export function isXyInPanelDrawArea(x: number, y: number, panel: _PanelParam): b
   return x > panel.x && x < right && y > panel.y && y < bottom
 }
 
-export interface ObjectAt {
+interface ObjectAt {
   obj: DrawObj | undefined
   panel: _PanelParam | undefined
   area: WorkAreaType

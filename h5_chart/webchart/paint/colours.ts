@@ -93,7 +93,7 @@ function readChannels(color: string): Channels {
 }
 
 /** How bright a colour looks, 0 to 1. */
-export const luminance = (r: number, g: number, b: number): number => (0.299 * r + 0.587 * g + 0.114 * b) / 255
+const luminance = (r: number, g: number, b: number): number => (0.299 * r + 0.587 * g + 0.114 * b) / 255
 
 /** Black or white, whichever is read more easily on a ground. What shines through it is white. */
 export function getFontColorByBgColor(color: string | undefined): '#000' | '#fff' {

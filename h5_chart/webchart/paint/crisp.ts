@@ -4,7 +4,7 @@
  */
 import { webchartGetPixelRatio } from '../state/canvas'
 
-export interface CrispPen {
+interface CrispPen {
   readonly lineWidth: number
   /** The centre of a line that stands at a coordinate. */
   at(coordinate: number): number

@@ -23,7 +23,7 @@ export const defaultPointColor = primaryColor
 /** Labels of pattern drawings that state no text colour. */
 export const PatternTextColor = '#1f2533'
 
-export interface RoundBox extends Point {
+interface RoundBox extends Point {
   w: number
   h: number
   r: number
@@ -160,7 +160,7 @@ function pointLabel({ type, textList }: DrawObj, i: number, waveType: number | u
   return text && type === webChart_ToolType.HEAD_AND_SHOULDERS_PATTERN ? (page.t?.(`chart.${text}`) ?? text) : text
 }
 
-export interface DashedLeg {
+interface DashedLeg {
   p1: Point
   p2: Point
   text?: string

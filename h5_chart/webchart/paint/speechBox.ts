@@ -5,7 +5,7 @@ import type { HitRect } from './hit'
 /** Edges and corners, clockwise from the top edge: even numbers are edges. */
 type Side = number
 
-export interface Pointer {
+interface Pointer {
   readonly side: Side
   /** From the box to the tip and back, clockwise. */
   readonly path: readonly Point[]

@@ -60,19 +60,19 @@ interface Heights {
 }
 
 /** In the page: a main panel of the height that the user chose, a third of it for each sub-panel, and the time axis below. */
-export function heightsInPage(main: number, subPanelCount: number, timeAxis: number): Heights {
+function heightsInPage(main: number, subPanelCount: number, timeAxis: number): Heights {
   return { main, subPanels: withTimeAxisBelow(0.33 * main, subPanelCount, timeAxis) }
 }
 
 /** In full screen: the main panel is as high as three sub-panels. */
-export function heightsInFullScreen(total: number, subPanelCount: number, timeAxis: number): Heights {
+function heightsInFullScreen(total: number, subPanelCount: number, timeAxis: number): Heights {
   if (subPanelCount === 0) return { main: total, subPanels: [] }
   const subPanel = (total - timeAxis) / (subPanelCount + 3)
   return { main: 3 * subPanel, subPanels: withTimeAxisBelow(subPanel, subPanelCount, timeAxis) }
 }
 
 /** In full screen after the user has moved a border: everyone keeps the share it has now. */
-export function heightsByShare(total: number, main: number, subPanels: readonly number[]): Heights {
+function heightsByShare(total: number, main: number, subPanels: readonly number[]): Heights {
   const scale = total / subPanels.reduce((sum, height) => sum + height, main)
   return { main: main * scale, subPanels: subPanels.map((height) => height * scale) }
 }

@@ -16,7 +16,7 @@ export interface DeltaCandle {
   readonly bar: AnsweredDelta
 }
 
-export interface CandleColours {
+interface CandleColours {
   readonly body: string
   readonly wick: string
   readonly border: string

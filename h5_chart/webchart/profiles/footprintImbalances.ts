@@ -23,19 +23,19 @@ export function getConsecutiveNumbers(numbers: readonly number[], n: number): nu
   return runs.filter(({ length }) => length >= n).flat()
 }
 
-export interface ImbalanceRule {
+interface ImbalanceRule {
   /** How much larger one side is, in percent. */
   readonly imbalanceMultiple: number
   /** The fewest rows that make a zone. */
   readonly imbalanceSize: number
 }
 
-export interface Zone {
+interface Zone {
   readonly row: number
   readonly isBuy: boolean
 }
 
-export interface Imbalances extends ImbalanceRule {
+interface Imbalances extends ImbalanceRule {
   readonly sells: readonly number[]
   readonly buys: readonly number[]
   readonly zones: readonly Zone[]
@@ -93,7 +93,7 @@ interface Stretch {
   readonly high: number
 }
 
-export interface PlacedZone {
+interface PlacedZone {
   /** That of its bar. */
   readonly index: number
   readonly zone: Zone

@@ -7,7 +7,7 @@ const paletteSteps = 14
 
 type Channels = [red: number, green: number, blue: number, alpha: number]
 
-export function parseColor(color: string): Channels {
+function parseColor(color: string): Channels {
   const { r = 0, g = 0, b = 0, a } = webchartAllColorChangeToRgba(color)
   return [r, g, b, Number(a)]
 }

@@ -13,7 +13,7 @@ import { changeBtnPosition } from './boxButtons'
 
 type Context = CanvasRenderingContext2D
 
-export const labelFont = ({ fontSize, fontFamily }: Pick<YAxis, 'fontSize' | 'fontFamily'>) =>
+const labelFont = ({ fontSize, fontFamily }: Pick<YAxis, 'fontSize' | 'fontFamily'>) =>
   `${Number.parseFloat(fontSize)}px ${fontFamily}`
 
 /** The room beside a label: its distance from the plot and from the edge. */

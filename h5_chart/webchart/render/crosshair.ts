@@ -25,7 +25,7 @@ import { _draw_top_left_hocl_text } from './legendValues'
 import { _set_mainPanel_some_default_options } from './styleDefaults'
 
 /** Where a crosshair was drawn. */
-export interface CrosshairPlace {
+interface CrosshairPlace {
   /** The centre of the slot. */
   readonly x: number
   readonly y: number

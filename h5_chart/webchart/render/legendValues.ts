@@ -17,7 +17,7 @@ import { isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
 import { calcCurrentMouseItem } from './seriesValues'
 
 /** The crosshair over a chart. */
-export interface LegendPointer {
+interface LegendPointer {
   /** In the main panel. */
   readonly x: number
   readonly price: number

@@ -128,7 +128,7 @@ export interface MarketProfile extends ProfileEntry {
   requestInfo: { readonly key: string; chunks: TpoRangeData[][]; requesting: boolean; tokens: AbortController[] }
 }
 
-export type VolumnDistributionEntry = RangeProfile | RangeListProfile | DeltaProfile | MarketProfile
+type VolumnDistributionEntry = RangeProfile | RangeListProfile | DeltaProfile | MarketProfile
 
 /** By the name of the chart object; null once cleared, until the object builds its entry again. */
 export const volumnDistributionData: Record<string, VolumnDistributionEntry | null | undefined> = {}
@@ -172,7 +172,7 @@ interface EventTime {
 }
 
 /** When a symbol last had news of its own: 7 earnings, 8 a dividend, 9 a split. */
-export interface EventTimeEntry {
+interface EventTimeEntry {
   /** The symbol's latest data, ms. */
   readonly lastTime: number
   readonly 7: EventTime

@@ -1,6 +1,6 @@
 /** Fingers for tests: each touches what lies under it, moves and lifts as on a phone, with real touch events. */
 
-export interface Finger {
+interface Finger {
   /** False when the chart has taken the step, so that the page can't scroll. `ms`: the time since the last step. */
   moveTo(x: number, y: number, ms?: number): boolean
   lift(ms?: number): void

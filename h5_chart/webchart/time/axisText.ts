@@ -23,7 +23,7 @@ const axisRules: readonly { maxLength: number; span: (date: DateParts) => string
 /** The span of the label to the left. Only one axis is labelled at a time. */
 let previousSpan = ''
 
-export interface AxisTime {
+interface AxisTime {
   time: number
   period: string
   /** The viewer's offset from UTC. */

@@ -9,7 +9,7 @@ import { DAY } from './lengths'
 
 type Week = readonly (readonly SessionHours[])[]
 
-export interface SummerWinterYear {
+interface SummerWinterYear {
   readonly year: number | string
   readonly summer_time: readonly (readonly [number, number])[]
   readonly winter_time: readonly (readonly [number, number])[]

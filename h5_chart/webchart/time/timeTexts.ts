@@ -6,7 +6,7 @@ import { twoDigits } from './dates'
 
 type DatePart = number | string
 
-export interface TimeFormatDate {
+interface TimeFormatDate {
   y: DatePart
   m?: DatePart
   d?: DatePart

@@ -130,7 +130,7 @@ function unitsOfYear(year: number, type: PeriodUnit, panel: _PanelParam): { from
 }
 
 /** What the engine reads of the app's period entry. */
-export interface PeriodLength {
+interface PeriodLength {
   readonly peiod: number
   /** 0 for ticks and seconds. */
   readonly millisecond: number
@@ -158,7 +158,7 @@ export function getEndTimeByPeriod(panel: _PanelParam, time: number, period: Per
 /** Kinds of a request for bars that are put together from smaller ones. */
 const requestType = { seconds: 1, withinDay: 2, days: 3 } as const
 
-export interface CustomKlineRequest {
+interface CustomKlineRequest {
   startTime: number
   endTime: number
   /** The slots of the bars, newest first. */

@@ -45,7 +45,7 @@ export interface IconGroup {
   types: Record<string, IconCategory>
 }
 
-export interface IconCatalog {
+interface IconCatalog {
   isRtl: boolean
   /** Of the recent pictures in the browser's storage. */
   storageKey: string

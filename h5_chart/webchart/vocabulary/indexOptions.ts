@@ -12,9 +12,7 @@ import { trendRows } from './indexRows/trend'
 import { volumeRows } from './indexRows/volume'
 import { williamsRows } from './indexRows/williams'
 
-export { candle_configuration, zigzag_compilation } from './indexRows/patterns'
 export * from './indexRows/shared'
-export { applyToEnum } from './priceSource'
 
 export const webChart_IndexOptionsDefault = (): IndexRows => ({
   ...trendRows(),

@@ -1,6 +1,6 @@
 /** The 91 horizontal zoom levels, from 0 (narrowest bars) to 90 (widest). */
 
-export interface ZoomLevel {
+interface ZoomLevel {
   readonly rateLevel: number
   /** Width of a bar's body. */
   readonly wItemRect: number

@@ -19,7 +19,7 @@ export interface StatsLook {
 }
 
 /** How many replays are in sight, the first of them, and the one that was tapped. */
-export interface StatsView {
+interface StatsView {
   readonly first: number
   readonly count: number
   readonly chosen?: number

@@ -5,7 +5,7 @@ import { calendarIntervals, getRangesWithDST, getTimeRangesBetween } from '../..
 import { getPeriodDate } from '../../time/periodCodes'
 import { specialTimezone } from '../../vocabulary/enumerations'
 
-export interface AnchorPeriod {
+interface AnchorPeriod {
   start: number
   /** Exclusive. */
   end: number

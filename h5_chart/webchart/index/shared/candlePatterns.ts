@@ -34,7 +34,7 @@ interface Lately {
   readonly closesAbove: number
 }
 
-export interface CandlePattern {
+interface CandlePattern {
   /** The bars that it takes, the judged one included. */
   readonly start: number
   readonly name: string
@@ -49,7 +49,7 @@ export interface CandleHit {
   readonly indexType: number
 }
 
-export function getCandleInfo({ o, h, l, c }: Bar): Candle {
+function getCandleInfo({ o, h, l, c }: Bar): Candle {
   const [isBullish, isBearlish] = [c > o, c < o]
   return {
     ...{ o, h, l, c, isBullish, isBearlish },
@@ -61,7 +61,7 @@ export function getCandleInfo({ o, h, l, c }: Bar): Candle {
   }
 }
 
-export const getCylinderAvg = (bars: readonly Bar[]): number =>
+const getCylinderAvg = (bars: readonly Bar[]): number =>
   bars.reduce((sum, { o, c }) => sum + Math.abs(o - c), 0) / bars.length
 
 const latelyOf = (bars: readonly Bar[]): Lately => ({

@@ -11,7 +11,7 @@ import type { IndexBar, Plot, Results, Shift, View } from './indicator'
 import { handleStep } from './painters'
 import { legendValue } from './series'
 
-export interface HistogramOptions {
+interface HistogramOptions {
   /** Where the bars follow from other series: those between two slots, the future's too. */
   barsBetween?(results: Results, first: number, last: number): IndexBar[]
   shift?: Shift

@@ -23,7 +23,7 @@ export interface IndexBar extends Point {
 }
 
 /** Newest first: element k belongs to bar k. Where the oldest bars have no value, the series is shorter. */
-export type Series = readonly number[] | readonly IndexBar[]
+type Series = readonly number[] | readonly IndexBar[]
 
 export type Shift = (settings: Readonly<Record<string, number>>) => number
 
@@ -57,7 +57,7 @@ export interface Plot<Name extends string = string> {
   legend(results: Results, index: number, slot: number): TopLeftTextItem[]
 }
 
-export interface Declaration<Settings, Name extends string> {
+interface Declaration<Settings, Name extends string> {
   /**
    * The series of these bars, the main one first. A live step gives `previous`, the values of the bar before the newest, and
    * the newest `reach` bars alone: it reads only the first value of each series. Without any series nothing is kept. Kinds

@@ -12,7 +12,7 @@ import { legendValue } from './series'
 /** Judges the value of the bar with this index. */
 type Test = (value: number, index: number, results: Results) => boolean
 
-export interface LineOptions {
+interface LineOptions {
   /** Moves the line into the future, as far as a setting says. */
   shift?: Shift
   join?: CanvasLineJoin

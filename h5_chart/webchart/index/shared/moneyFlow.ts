@@ -1,7 +1,7 @@
 /** What flows into a symbol and out of it, judged by where a bar closes within its range. */
 import type { KLinePoint } from '../../state/records'
 
-export const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l - (h - c)) / (h - l)) * v)
+const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l - (h - c)) / (h - l)) * v)
 
 /**
  * Accumulation/Distribution: the sum of all flows up to each bar. With the sum before the newest bar the others follow from

@@ -8,7 +8,7 @@ export interface PricePoint {
   y?: number | null
 }
 
-export interface Line {
+interface Line {
   slope: number
   intercept: number
 }

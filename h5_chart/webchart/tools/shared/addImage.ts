@@ -6,7 +6,7 @@ import { webChart_GetPanelParamByName } from '../../state/lookups'
 import { webChart_ToolType } from '../../vocabulary/toolTypes'
 import { finishDrawingObj } from './lifeCycle'
 
-export interface ChosenImage {
+interface ChosenImage {
   readonly imgUrl: string
   readonly width: number
   readonly height: number

@@ -13,12 +13,12 @@ import { setPen } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
-export interface FigureOptions {
+interface FigureOptions {
   showBg: boolean
   fillColor: string
 }
 
-export interface Figure {
+interface Figure {
   readonly outline: Path2D
   /** In the order in which a finger finds them; `edit_status` holds the index. */
   readonly handles: readonly Point[]

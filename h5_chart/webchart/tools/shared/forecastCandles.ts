@@ -19,7 +19,7 @@ export interface ForecastCandle extends Prices {
 }
 
 /** Where a leg lies. */
-export interface LegPlace {
+interface LegPlace {
   /** Its points when it was fitted to them, and the index of the second one in the drawing. */
   start: DrawPoint
   end: DrawPoint
