@@ -6,6 +6,7 @@ import { defineConfig, type Plugin } from 'vite'
 import { missingSettings } from './h5_chart/settings.ts'
 import { classicScripts } from './scripts/classicScripts.ts'
 import { startGroups } from './scripts/startGroups.ts'
+import { textParts } from './scripts/textParts.ts'
 
 /**
  * Pictures that the engine loads by their path while it runs, such as "webchart/image/noData.png". The development server
@@ -42,7 +43,7 @@ const chunkName = ({ name, facadeModuleId }: { name: string; facadeModuleId?: st
 export default defineConfig({
   root: fileURLToPath(new URL('h5_chart', import.meta.url)),
   base: './',
-  plugins: [vue(), classicScripts(), enginePictures, namesMissingSettings],
+  plugins: [vue(), classicScripts(), textParts(), enginePictures, namesMissingSettings],
   build: {
     outDir: fileURLToPath(new URL('dist/h5_chart', import.meta.url)),
     emptyOutDir: true,

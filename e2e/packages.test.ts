@@ -14,6 +14,7 @@ beforeAll(async () => {
 afterAll(() => browser.close())
 
 const folders = ['h5_chart', 'h5_chart_flat']
+const spanish: object = JSON.parse(readFileSync(new URL('../h5_chart/app/locales/es.json', import.meta.url), 'utf8'))
 
 /** Opens the page as a file. No service answers there; only the page's own files must come. */
 async function openFile(folder: string, before = () => {}) {
@@ -41,6 +42,13 @@ test.each(folders)('the built page in %s starts from a local file, and what come
   await expect.poll(() => missingNames(page, 'late')).toEqual([])
   expect(await page.evaluate(() => window.env.mode)).toBe('test')
   expect(await page.evaluate(() => Object(window).t('chart.save'))).toBe('Guardar')
+  const differingTexts = (groups: object) =>
+    Object.entries(groups).flatMap(([group, texts]) =>
+      Object.entries<string>(texts).filter(
+        ([key, text]) => !/{/.test(text) && Object(window).t(`${group}.${key}`) !== text,
+      ),
+    )
+  await expect.poll(() => page.evaluate(differingTexts, spanish)).toEqual([])
   await page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
   // A tool is chosen once the tools have come.
   await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(6)

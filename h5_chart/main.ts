@@ -1,4 +1,5 @@
 /** The page's start order: its environment, the engine, the app. */
 import './debugConsole'
 import './env'
+import './language'
 import './app/main'

@@ -11,7 +11,7 @@ import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
 import { loadKit } from './host/kit'
 import { lazy } from './lazyImages'
-import { loadLanguage, t } from './locales/translator'
+import { loadLanguage, loadLateTexts, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
 import { ensureStorage } from './storage'
 import './widgets/numberFields'
@@ -29,5 +29,6 @@ const app = createApp(App)
 loadLanguage(getQueryLang()).then(() => app.mount('#app'))
 
 firstCandles.then(loadKit)
+firstCandles.then(loadLateTexts)
 firstCandles.then(loadEnginePictures)
 firstCandles.then(loadKinds).then((names) => Object.assign(window, names))

@@ -1,9 +1,8 @@
 /** The texts of every language, and what the page asks for. One language alone: `npx vitest run --project node locales -t es.json`. */
 import { readdirSync, readFileSync } from 'node:fs'
-import { describe, expect, it } from 'vitest'
+import { afterAll, describe, expect, it } from 'vitest'
 import { LangIndex } from '../tables/languages'
-import english from './en.json' with { type: 'json' }
-import { faultsOf } from './testing/rules.ts'
+import { english, faultsOf, untranslated } from './testing/rules.ts'
 
 const read = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
 const files = readdirSync(new URL('.', import.meta.url)).filter((name) => /^[a-z]{2}\.json$/.test(name))
@@ -14,6 +13,16 @@ it('every language that the page offers has its texts', () => {
 
 it.each(files)('%s', (name) => {
   expect(faultsOf(name.slice(0, 2), read(name))).toEqual([])
+})
+
+// Written past the reporter, which keeps silent about what passes.
+afterAll(() => {
+  const lacking = files.map((name) => ({ language: name.slice(0, 2), keys: untranslated(read(name)) }))
+  const list = [...new Set(lacking.flatMap(({ keys }) => keys))].map((key) => {
+    const languages = lacking.filter(({ keys }) => keys.includes(key)).map(({ language }) => language)
+    return `${key} (${languages.join(' ')})`
+  })
+  if (list.length > 0) process.stdout.write(`\nIn English until they are translated: ${list.join(', ')}\n`)
 })
 
 describe('a faulty file', () => {
@@ -52,35 +61,42 @@ describe('a faulty file', () => {
       'chart.saveSuccess: stands where English has',
     ],
     ['a settled text that was changed', good, 'chart.indicator: is settled and reads "Indicador"', 'es'],
+    [
+      'a note without its text',
+      read('en.json').replace('"@save"', '"@savee"'),
+      '@savee: must stand right over its',
+      'en',
+    ],
+    ['a value that no note tells', read('en.json').replace('{x}: symbol', 'symbol'), 'that tells what {x} holds', 'en'],
   ])('%s', (_, file, fault, language = 'xx') => {
     expect(faultsOf(language, file).join('\n')).toContain(fault)
   })
 
-  it('is told from a sound one', () => {
-    expect(faultsOf('xx', good)).toEqual([])
+  it('is told from a sound one, and from one that lacks a new text', () => {
+    const older = good.replace(/ {4}"timeframeAdded": .*\n/, '')
+    expect([good, older].map((file) => [faultsOf('xx', file), untranslated(file)])).toEqual([
+      [[], []],
+      [[], ['chart.timeframeAdded']],
+    ])
   })
-})
-
-it('the notes for translators name every key', () => {
-  const keys = Object.entries(english).flatMap(([group, texts]) => Object.keys(texts).map((key) => `${group}.${key}`))
-  expect(Object.keys(JSON.parse(read('notes.json')))).toEqual(keys)
 })
 
 describe('the texts that the page names', () => {
   const source = new URL('../../', import.meta.url)
   const named = readdirSync(source, { recursive: true, encoding: 'utf8' })
-    .filter((name) => /(?<!\.test|\.bench)\.(ts|vue)$/.test(name))
+    .filter((name) => /(?<!\.test|\.bench)\.(ts|vue)$/.test(name) && !name.includes('/testing/'))
     .flatMap((name) =>
       [...readFileSync(new URL(name, source), 'utf8').matchAll(/(['`])(chart|vn)\.(\w+)\1/g)].map((match) => ({
         name,
-        group: match[2] as 'chart' | 'vn',
+        group: match[2],
         key: match[3],
       })),
     )
 
-  it('are all there', () => {
+  it('are all there, each with a note for translators', () => {
+    const texts = JSON.parse(read('en.json'))
     expect(named.length).toBeGreaterThan(0)
-    expect(named.filter(({ group, key }) => !(key in english[group]))).toEqual([])
+    expect(named.filter(({ group, key }) => !(key in texts[group] && `@${key}` in texts[group]))).toEqual([])
   })
 
   // "Arrow Marker" over Buy and Sell, "Cycles" over the timeframes, "Alert Created" after adding one: each misleads there.

@@ -72,3 +72,20 @@ it('goes on in English when the file of a language is out of reach, and tries ag
   await switchLanguage('it')
   expect(t('chart.save')).toBe('Salva')
 })
+
+it('shows nothing for a text that is on its way, and lets a language chosen meanwhile bring its own', async () => {
+  const [es, vi] = inTurn([{ newIntro: 'Hola' }, 10], [{}, 1])
+  const [en] = inTurn([{ newIntro: 'Hello' }, 5])
+  const { t, switchLanguage, loadLateTexts } = createTranslator(
+    {},
+    { './en.json': en, './es.json': es, './vi.json': vi },
+  )
+  const shown = computed(() => t('chart.newIntro'))
+  expect([shown.value, t('chart.save'), t('Market')]).toEqual(['', 'Save', 'Market'])
+  const arrival = loadLateTexts()
+  switchLanguage('vi')
+  await arrival
+  expect([shown.value, t('chart.noSuchKey')]).toEqual(['Hello', 'chart.noSuchKey'])
+  switchLanguage('es')
+  await expect.poll(() => shown.value).toBe('Hola')
+})

@@ -1,11 +1,11 @@
 /**
  * The page's texts in the user's language. Screens import `t`; the engine calls the same function as `window.t`.
- * English is always at hand; the other languages load when they are first chosen.
+ * English is always at hand; the other languages load when they are first chosen. The built page has introductions, and
+ * texts that it doesn't show itself, in files of their own, which come behind the first candles (`scripts/textParts.ts`).
  */
 import { shallowReactive, shallowRef } from 'vue'
 import english from './en.json'
-
-type Texts = Readonly<Record<string, Readonly<Record<string, string>>>>
+import { type Files, languageFiles, type Texts } from './files'
 
 /** What fills the named placeholders of a text. */
 export type TextValues = Readonly<Record<string, unknown>>
@@ -23,16 +23,25 @@ function formFor(count: number, text: string): string {
 }
 
 /** A translator whose further languages come from the given files, named as in "./es.json". */
-export function createTranslator(files: Readonly<Record<string, () => Promise<Texts>>>) {
+export function createTranslator(files: Files, lateFiles: Files = {}) {
   const language = shallowRef('en')
   const languages = shallowReactive<Record<string, Texts>>({ en: english })
+  const lateTexts = shallowReactive<Record<string, Texts>>({})
+  let wantsLateTexts = false
 
   /** The text of a key such as "chart.save". The count chooses between two forms; it may stand alone in second place. */
   function t(key: string, values: TextValues | number = {}, count = 1): string {
     if (typeof values === 'number') return t(key, {}, values)
     const [group, name] = key.split('.')
-    // Until a language has loaded, and for a text that it lacks, English stands in; last comes the key.
-    const text = languages[language.value]?.[group]?.[name] ?? languages.en[group]?.[name] ?? key
+    const textIn = (texts: Texts | undefined) => texts?.[group]?.[name]
+    const text =
+      textIn(languages[language.value]) ??
+      textIn(lateTexts[language.value]) ??
+      // Until a language has loaded, and for a text that it lacks, English stands in.
+      textIn(languages.en) ??
+      textIn(lateTexts.en) ??
+      // Nobody sees a key whose text is on its way.
+      (group in languages.en && lateFiles['./en.json'] && !lateTexts.en ? '' : key)
     return formFor(count, text).replace(/\{(\w+)\}/g, (_, placeholder) => String(values[placeholder] ?? ''))
   }
 
@@ -40,26 +49,36 @@ export function createTranslator(files: Readonly<Record<string, () => Promise<Te
   const htmlText = (key: string, values: TextValues = {}, count?: number): string =>
     t(key, Object.fromEntries(Object.entries(values).map(([name, value]) => [name, escapeHtml(value)])), count)
 
-  /** Brings the texts of a language. Without its file the page goes on in English and says so in the console. */
-  async function loadLanguage(name: string): Promise<void> {
-    const load = files[`./${name}.json`]
-    if (!load || languages[name]) return
+  /** Without its file the page goes on in English and says so in the console. */
+  async function bring(name: string, from: Files, texts: Record<string, Texts>): Promise<void> {
+    const load = from[`./${name}.json`]
+    if (!load || texts[name]) return
     try {
-      languages[name] = await load()
+      texts[name] = await load()
     } catch (error) {
-      console.error(`The texts of "${name}" can't be loaded; English stands in.`, error)
+      console.error(`Texts of "${name}" can't be loaded.`, error)
     }
+  }
+
+  const loadLanguage = (name: string): Promise<void> => bring(name, files, languages)
+
+  /** Brings the rest of the current language, from now on also of those that are chosen later. */
+  async function loadLateTexts(): Promise<void> {
+    wantsLateTexts = true
+    await Promise.all([language.value, 'en'].map((name) => bring(name, lateFiles, lateTexts)))
   }
 
   /** Changes the language at once. The promise settles when its texts are there. */
   function switchLanguage(name: string): Promise<void> {
     language.value = name
+    if (wantsLateTexts) loadLateTexts()
     return loadLanguage(name)
   }
 
-  return { language, t, htmlText, loadLanguage, switchLanguage }
+  return { language, t, htmlText, loadLanguage, loadLateTexts, switchLanguage }
 }
 
-export const { language, t, htmlText, loadLanguage, switchLanguage } = createTranslator(
-  import.meta.glob<Texts>(['./??.json', '!./en.json'], { import: 'default' }),
+export const { language, t, htmlText, loadLanguage, loadLateTexts, switchLanguage } = createTranslator(
+  languageFiles,
+  import.meta.env.PROD ? import.meta.glob<Texts>('./??.json', { import: 'default', query: '?late' }) : {},
 )

@@ -27,10 +27,8 @@ export const elliott: StylePanel = () => [
   ),
 ]
 
-const forecastParts = [
-  ...['source', 'target'].flatMap((end) => ['Text', 'Bg', 'Line'].map((part) => end + part)),
-  ...['success', 'failed'].flatMap((end) => ['Text', 'Bg'].map((part) => end + part)),
-]
+const forecastParts = `sourceText sourceBg sourceLine targetText targetBg targetLine
+  successText successBg failedText failedBg`.split(/\s+/)
 
 export const priceForecast: StylePanel = () => [
   group(

@@ -2,7 +2,8 @@
  * What a text file must keep to, so that the page can show every text. `texts.node.test.ts` runs this over the file of each
  * language; `README.md` tells translators the same in words.
  */
-import english from '../en.json' with { type: 'json' }
+import { readFileSync } from 'node:fs'
+import original from '../en.json' with { type: 'json' }
 import fixedTexts from './fixed.json' with { type: 'json' }
 
 type Texts = Record<string, string>
@@ -16,11 +17,11 @@ interface Text {
   readonly english: string
 }
 
-const pluralKeys = new Set(
-  `minuteAgo hourAgo dividendPerShare yearUnit quarterUnit monthUnit weekUnit dayUnit hourUnit minutesUnit secondUnit
-  replay_stat_content replay_result_content updateSpeed`
-    .split(/\s+/)
-    .map((key) => `chart.${key}`),
+/** The keys that every language has, shown or not: hosts know them. Later ones may wait for their translation. */
+const given = new Set(
+  readFileSync(new URL('given.txt', import.meta.url), 'utf8')
+    .trim()
+    .split(/\s+/),
 )
 
 const noTwap = ['chart.TrendindicatorsTWAP', 'chart.twapIntro']
@@ -94,10 +95,11 @@ const rules: readonly ((text: Text) => string | false | undefined)[] = [
 
   ({ text }) => /[{}]/.test(text.replace(/\{[A-Za-z]+\}/g, '')) && 'holds a brace that belongs to no placeholder',
 
-  function forms({ language, key, text }) {
-    if (language === 'en' && pluralKeys.has(key))
-      return count(text, '|') === 1 && count(text, ' | ') === 1 ? undefined : 'needs two forms, parted by " | "'
-    return text.includes('|') && 'holds a bar, which English alone uses, for its two forms'
+  function forms({ language, text }) {
+    const hasTwo = count(text, '|') === 1 && /\S \| \S/.test(text)
+    return (
+      text.includes('|') && !(language === 'en' && hasTwo) && 'holds a bar, which English alone uses: "one | others"'
+    )
   },
 
   function markUp({ text, english }) {
@@ -139,6 +141,11 @@ const rules: readonly ((text: Text) => string | false | undefined)[] = [
   },
 ]
 
+const isNote = (name: string) => name.startsWith('@')
+
+/** English without its notes. */
+export const english: Groups = JSON.parse(JSON.stringify(original, (name, value) => (isNote(name) ? undefined : value)))
+
 const flatten = (groups: Groups): Texts =>
   Object.fromEntries(
     Object.entries(groups).flatMap(([group, texts]) =>
@@ -149,12 +156,12 @@ const flatten = (groups: Groups): Texts =>
 const englishTexts = flatten(english)
 
 /** A file is laid out by its keys alone, one a line, so that a change of a text is a change of one line. */
-function layoutFaults(file: string, groups: Groups): string[] {
-  const keys = Object.keys(flatten(groups))
-  const wanted = Object.keys(englishTexts)
+function layoutFaults(file: string, groups: Groups, texts: Texts): string[] {
+  const keys = Object.keys(texts)
+  const wanted = Object.keys(englishTexts).filter((key) => key in texts)
   const faults = [
-    ...wanted.filter((key) => !keys.includes(key)).map((key) => `${key}: is missing`),
-    ...keys.filter((key) => !wanted.includes(key)).map((key) => `${key}: English has no such key`),
+    ...[...given].filter((key) => !(key in texts)).map((key) => `${key}: is missing`),
+    ...keys.filter((key) => !(key in englishTexts)).map((key) => `${key}: English has no such key`),
   ]
   if (faults.length === 0) {
     const at = wanted.findIndex((key, index) => keys[index] !== key)
@@ -167,6 +174,17 @@ function layoutFaults(file: string, groups: Groups): string[] {
   return faults
 }
 
+/** A note stands over its text. The values of placeholders are always told. */
+const noteFaults = (groups: Groups): string[] =>
+  Object.values(groups).flatMap((texts) => {
+    const names = Object.keys(texts)
+    return names.flatMap((name, i) => {
+      if (isNote(name)) return name === `@${names[i + 1]}` ? [] : [`${name}: must stand right over its text`]
+      const untold = placeholders(texts[name]).filter((placeholder) => !texts[`@${name}`]?.includes(placeholder))
+      return untold.length > 0 ? [`${name}: needs a note, "@${name}", that tells what ${untold.join(' ')} holds`] : []
+    })
+  })
+
 function textFaults(text: Text): string[] {
   const fixed: Texts = (fixedTexts as Groups)[text.language] ?? {}
   // A settled text is right as it stands, whatever the rules say.
@@ -178,12 +196,20 @@ function textFaults(text: Text): string[] {
 /** Everything that is wrong with the file of a language, a line each. */
 export function faultsOf(language: string, file: string): string[] {
   const groups = JSON.parse(file) as Groups
+  const texts = flatten(language === 'en' ? english : groups)
   return [
-    ...layoutFaults(file, groups),
-    ...Object.entries(flatten(groups)).flatMap(([key, text]) =>
+    ...layoutFaults(file, groups, texts),
+    ...(language === 'en' ? noteFaults(groups) : []),
+    ...Object.entries(texts).flatMap(([key, text]) =>
       textFaults({ language, key, text, english: englishTexts[key]?.split(' | ').at(-1) ?? text }).map(
         (fault) => `${key}: ${fault}`,
       ),
     ),
   ].map((fault) => `${language}.json, ${fault}`)
+}
+
+/** The new texts that a language doesn't have yet. */
+export function untranslated(file: string): string[] {
+  const texts = flatten(JSON.parse(file))
+  return Object.keys(englishTexts).filter((key) => !(key in texts))
 }
