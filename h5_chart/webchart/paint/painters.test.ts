@@ -10,7 +10,7 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_LineType as Line, magnetType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { drawTimeInXAxis } from './axisTags'
+import { drawTimeInXAxis, drawValueTag, paintTimeTag } from './axisTags'
 import { editGraph } from './dragStep'
 import { setLineStyle } from './lineStyle'
 import {
@@ -154,6 +154,29 @@ describe('tags on the axes', () => {
     const obj = drawing(T.VERTICAL_LINE, [{ x: getXValueByIdx(3, panel), y: 0 }])
     drawTimeInXAxis(ctx, obj, panel)
     expect(write.mock.lastCall).toEqual(['Jan 10, 2024 09:00', expect.any(Number), 300 + 120 - 24 + 6])
+  })
+
+  test.each([
+    ['left', 2, 3],
+    ['middle', 100, 100 - 40],
+    ['right', 295, 300 - 3 - 80],
+  ])('a time at the %s can be read as a whole', (_place, x, textLeft) => {
+    vi.spyOn(ctx, 'measureText').mockReturnValue({ width: 80 } as TextMetrics)
+    const write = vi.spyOn(ctx, 'fillText')
+    // A text that nothing has measured before.
+    const time = Date.UTC(2031, 4, x)
+    paintTimeTag(ctx, panel, { time, x, top: 0, right: 300, fill: '#000000', color: '#ffffff' })
+    expect(write.mock.lastCall?.[1]).toBe(textLeft)
+  })
+
+  test('behind the value of an indicator panel no longer label can be read on', () => {
+    const sub = addPaintedPanel('sub', [], { panel_type: 1, belong: 'main' })
+    const canvas = sub.offscreenCanvas.getContext('2d')!
+    const left = sub.width - sub.y_axis.width
+    canvas.fillRect(left, 40, sub.y_axis.width, 20)
+    drawValueTag(canvas, sub, 50, '#ff0000', 1)
+    const { data } = canvas.getImageData((sub.width - 2) * devicePixelRatio, 50 * devicePixelRatio, 1, 1)
+    expect(data[3]).toBe(0)
   })
 })
 

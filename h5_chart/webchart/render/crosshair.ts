@@ -5,19 +5,16 @@
 
 import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
 import { getValueByY } from '../axes/priceScale'
-import { commom_getElementByX, getXaxisIdx } from '../axes/viewport'
-import { getTimestampInPanel } from '../bars/futureSlots'
+import { commom_getElementByX, webChart_getTimeStampByXInPanel } from '../axes/viewport'
+import { paintPriceTag, paintTimeTag } from '../paint/axisTags'
 import { colorFrom16toRgba } from '../paint/colours'
 import { crispPen } from '../paint/crisp'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import { _draw_round_rect } from '../paint/primitives'
-import { textWidth } from '../paint/text'
-import { engine, parentBoxInfoMap, webChart_OperateHabit } from '../state/engine'
+import { engine, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { _PanelParam, KLinePoint } from '../state/records'
-import { webChart_FrameParam } from '../state/themes'
-import { axisX_time_text_format } from '../time/axisText'
+import type { _PanelParam } from '../state/records'
+import { shownTime } from '../time/axisText'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { type Cover, clearedCover } from './coverCanvas'
@@ -75,14 +72,14 @@ function drawCrosshair(
   const right = cover.width - panel.y_axis.width
   const bottom = cover.height - panel.x_axis.height
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
-  const { e: bar, x: slotX } = commom_getElementByX(x - panel.x, panel)
+  const { x: slotX } = commom_getElementByX(x - panel.x, panel)
   const price = getValueByY(y - panel.y, panel)
   const pointers: readonly number[] = [webChart_ToolType.CROSSHAIR, webChart_ToolType.CIRCLE_DOT]
   if (pointers.includes(engine._prevToolType)) {
     if (slotX > right) return undefined
     strokeCross(cover.ctx, mainPanel, { x: slotX, y }, right, bottom)
   }
-  _draw_cross_tip_text(cover, panel, mainPanel, { x, y, slotX, bar, price })
+  _draw_cross_tip_text(cover, panel, mainPanel, { x, y, slotX, price })
   _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(price) })
   return { x: slotX, y, price }
 }
@@ -111,7 +108,6 @@ interface TipPlace {
   readonly x: number
   readonly y: number
   readonly slotX: number
-  readonly bar: KLinePoint | undefined
   readonly price: string
 }
 
@@ -120,45 +116,17 @@ export function _draw_cross_tip_text(
   { ctx, width, height }: Cover,
   panel: _PanelParam,
   mainPanel: _PanelParam,
-  { x, y, slotX, bar, price }: TipPlace,
+  { x, y, slotX, price }: TipPlace,
 ): void {
   const { x_axis, y_axis } = panel
   const right = width - y_axis.width
-  const margin = x_axis.font_y_offset
-  const h = Math.trunc(Number.parseFloat(x_axis.fontSize)) + 2 * margin
-  const r = webChart_FrameParam.radius
   const fill = colorFrom16toRgba(mainPanel._crossLine.lineColor, 1)
-  const { crossTipTextColor: fillStyle } = mainPanel._themeOption
-  const write = (text: string, left: number, top: number) => {
-    setContext(ctx, { fillStyle })
-    ctx.fillText(text, Math.round(left), Math.round(top))
-  }
-  setContext(ctx, { font: `${x_axis.fontSize} ${x_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
-
-  const time = timeText(x - panel.x, bar, mainPanel)
-  const timeWidth = textWidth(ctx, time) + 2 * margin
-  const left = Math.max(Math.min(slotX - timeWidth / 2, right - timeWidth), 0)
-  const foot = height - x_axis.height
-  _draw_round_rect(ctx, { x: left, y: foot + margin, w: timeWidth, h, r }, { fill })
-  write(time, left + margin, foot + 2 * margin)
-
-  const priceLeft = right + y_axis.wPtTag
-  const priceWidth = textWidth(ctx, price) + 2 * y_axis.font_x_offset
-  _draw_round_rect(ctx, { x: priceLeft, y: y - h / 2, w: priceWidth, h, r }, { fill })
-  write(price, priceLeft + y_axis.font_x_offset, y - h / 2 + y_axis.font_x_offset)
-}
-
-/** Future slots have a time too, though no bar. */
-function timeText(x: number, bar: KLinePoint | undefined, mainPanel: _PanelParam): string {
-  const slot = getTimestampInPanel(getXaxisIdx(x, mainPanel).idx, mainPanel, bar)
-  return axisX_time_text_format({
-    time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
-    period: mainPanel.period,
-    offsetHours: mainPanel.cur_utc,
-    i: 0,
-    iscrossTipText: true,
-    panelParam: mainPanel,
-  })
+  const { crossTipTextColor: color } = mainPanel._themeOption
+  const time = shownTime(webChart_getTimeStampByXInPanel(x - panel.x, mainPanel))
+  const top = height - x_axis.height + x_axis.font_y_offset
+  paintTimeTag(ctx, mainPanel, { time, x: slotX, top, right, fill, color })
+  // As high as that of the time.
+  paintPriceTag(ctx, panel, { y, left: right, height: 16, lines: [{ text: price, color }], fill })
 }
 
 /** The main panel of the chart in front. */

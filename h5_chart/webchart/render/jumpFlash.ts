@@ -4,14 +4,12 @@
  */
 import { webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { webChart_GetDataAtBothEnds } from '../bars/barStore'
+import { paintTimeTag } from '../paint/axisTags'
 import { setContext } from '../paint/lineStyle'
-import { _draw_round_rect } from '../paint/primitives'
-import { textWidth } from '../paint/text'
-import { parentBoxInfoMap, webChart_OperateHabit } from '../state/engine'
+import { parentBoxInfoMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
-import { webChart_FrameParam } from '../state/themes'
-import { axisX_time_text_format } from '../time/axisText'
+import { shownTime } from '../time/axisText'
 import { page } from '../vocabulary/page'
 import { clearedCover } from './coverCanvas'
 
@@ -90,23 +88,9 @@ class JumpFlash {
     ctx.lineTo(x, bottom)
     ctx.stroke()
 
-    const slot = webChart_getTimeStampByXInPanel(x, panel)
-    const text = axisX_time_text_format({
-      time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
-      period: panel.period,
-      offsetHours: panel.cur_utc,
-      i: 0,
-      iscrossTipText: true,
-      panelParam: panel,
-    })
-    const margin = x_axis.font_y_offset
-    setContext(ctx, { font: `${x_axis.fontSize} ${x_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
-    const w = textWidth(ctx, text) + 2 * margin
-    const h = Math.trunc(Number.parseFloat(x_axis.fontSize)) + 2 * margin
-    const box = { x: Math.round(x - w / 2), y: bottom + x_axis.hPtTag, w, h, r: webChart_FrameParam.radius }
-    _draw_round_rect(ctx, box, { fill: _themeOption.crossTipBackground })
-    setContext(ctx, { fillStyle: _themeOption.crossTipTextColor })
-    ctx.fillText(text, box.x + margin, box.y + margin)
+    const slotTime = shownTime(webChart_getTimeStampByXInPanel(x, panel))
+    const { crossTipBackground: fill, crossTipTextColor: color } = _themeOption
+    paintTimeTag(ctx, panel, { time: slotTime, x, top: bottom + x_axis.hPtTag, right: panel.width, fill, color })
     return true
   }
 }

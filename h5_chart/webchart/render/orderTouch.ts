@@ -10,7 +10,7 @@ import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import { currentOrders } from '../state/orderLists'
 import type { _PanelParam, OrderRecord } from '../state/records'
 import { webchart_getStockUnit_byPanel } from '../state/stockDetail'
-import { axisX_time_text_format } from '../time/axisText'
+import { tipTimeText } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webchart_getChartLangStr, webchart_orderType_label } from '../vocabulary/symbolTexts'
@@ -98,14 +98,7 @@ function historyOrderLineTip(order: OrderRecord, panel: _PanelParam): string[] {
 
 function historyOrderTip(order: OrderRecord, isOpen: boolean, panel: _PanelParam): string[] {
   const { orderId, orderType, ticket, realOpenPrice, realClosePrice, openTime, closeTime, comment } = order
-  const time = axisX_time_text_format({
-    time: Number(isOpen ? openTime : closeTime),
-    period: panel.period,
-    offsetHours: panel.cur_utc,
-    i: 0,
-    iscrossTipText: true,
-    panelParam: panel,
-  })
+  const time = tipTimeText(Number(isOpen ? openTime : closeTime), panel)
   const kind = webchart_orderType_label()[orderType]
   const symbol = panel.stock?.symbolCode ?? ''
   if (isOpen) return [`#${orderId} ${kind} ${ticket} ${symbol} ${realOpenPrice}`, `${time} ${comment ?? ''}`.trim()]

@@ -4,9 +4,8 @@
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { webChart_getXInPanelByTimeStamp } from '../axes/viewport'
+import { paintTimeTag } from '../paint/axisTags'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import { _draw_round_rect } from '../paint/primitives'
-import { textWidth } from '../paint/text'
 import { webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import {
@@ -18,7 +17,6 @@ import {
 } from '../state/orderLists'
 import type { _PanelParam, LineStyle, OrderRecord } from '../state/records'
 import { webChart_FrameParam, webchart_green_color, webchart_red_color } from '../state/themes'
-import { axisX_time_text_format } from '../time/axisText'
 import { webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_svg_arrow_left, webchart_svg_arrow_right } from '../vocabulary/interfacePictures'
 import { webchart_orderType_map as K, webchart_orderType_label } from '../vocabulary/symbolTexts'
@@ -199,24 +197,12 @@ function orderfixedToChart(ctx: Context, panel: _PanelParam): void {
   ctx.moveTo(x, 0)
   ctx.lineTo(x, bottom)
   ctx.stroke()
-  if (!x_axis.visibility) return
+  const right = panel.width - panel.y_axis.width
+  if (!x_axis.visibility || x < 0 || x > right) return
 
-  const text = axisX_time_text_format({
-    time: Number(order.openTime),
-    period: mainPanel.period,
-    offsetHours: mainPanel.cur_utc,
-    i: 0,
-    iscrossTipText: true,
-    panelParam: mainPanel,
-  })
-  const margin = x_axis.font_y_offset
-  setContext(ctx, { font: `${x_axis.fontSize} ${x_axis.fontFamily}`, textBaseline: 'top', textAlign: 'left' })
-  const w = textWidth(ctx, text) + 2 * margin
-  const h = Number.parseInt(x_axis.fontSize, 10) + 2 * margin
-  const box = { x: x - w / 2, y: bottom + x_axis.hPtTag, w, h, r: webChart_FrameParam.radius }
-  _draw_round_rect(ctx, box, { fill: mainPanel._themeOption.crossTipBackground })
-  setContext(ctx, { fillStyle: mainPanel._themeOption.crossTipTextColor })
-  ctx.fillText(text, box.x + margin, box.y + margin)
+  const { crossTipBackground: fill, crossTipTextColor: color } = mainPanel._themeOption
+  const top = bottom + x_axis.hPtTag
+  paintTimeTag(ctx, mainPanel, { time: Number(order.openTime), x, top, right, fill, color })
 }
 
 /** Redraws the charts whose symbol has orders. */

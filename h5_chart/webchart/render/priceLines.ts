@@ -3,15 +3,14 @@
  * the time that is left of the current bar.
  */
 import { getYaxisValue } from '../axes/priceScale'
+import { paintPriceTag } from '../paint/axisTags'
 import { getFillColorByLineColor } from '../paint/colours'
 import { crispPen } from '../paint/crisp'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import { _draw_round_rect } from '../paint/primitives'
 import { textWidth } from '../paint/text'
 import { engine, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, LineStyle } from '../state/records'
 import { services } from '../state/services'
-import { webChart_FrameParam } from '../state/themes'
 import { twoDigits } from '../time/dates'
 import { DAY, HOUR, MINUTE, SECOND } from '../time/lengths'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -91,30 +90,14 @@ export function drawRectText(ctx: Context, { text, finishTime, panelParam, style
   if (text === null && !finishTime) return
   const { y_axis, _themeOption } = panelParam
   const price = text?.toFixed(y_axis.precision ?? 3)
-  const lineHeight = Number.parseInt(y_axis.fontSize, 10)
-  const margin = y_axis.font_x_offset
-  setContext(ctx, { font: `${y_axis.fontSize} ${y_axis.fontFamily}`, textAlign: 'left', textBaseline: 'middle' })
-  const countdownWidth = finishTime ? textWidth(ctx, finishTime) : 0
-  const left = maxX + y_axis.wPtTag
-  const top = crispPen(ctx, 1).snap(y - lineHeight / 2 - margin)
-  const box = {
-    x: left,
-    y: top,
-    w: Math.max(price ? textWidth(ctx, price) : 0, countdownWidth) + 2 * margin,
-    h: 2 * margin + lineHeight * (price && finishTime ? 2 : 1),
-    r: webChart_FrameParam.radius,
-  }
-  _draw_round_rect(ctx, box, { fill: styles.lineColor })
-
-  const { crossTipTextColor } = _themeOption
-  if (price) {
-    setContext(ctx, { fillStyle: crossTipTextColor })
-    ctx.fillText(price, left + margin, y)
-  }
-  if (!finishTime) return
-  setContext(ctx, { fillStyle: getFillColorByLineColor(crossTipTextColor, 80) ?? crossTipTextColor })
-  ctx.fillText(finishTime, left + margin, price ? y + lineHeight + 2 : y)
-  webchart_changePanel_yAxisWidth(panelParam, { toWidth: countdownWidth })
+  const { crossTipTextColor: color } = _themeOption
+  const paler = getFillColorByLineColor(color, 80) ?? color
+  const lines = [
+    ...(price ? [{ text: price, color }] : []),
+    ...(finishTime ? [{ text: finishTime, color: paler }] : []),
+  ]
+  paintPriceTag(ctx, panelParam, { y, left: maxX, lines, fill: styles.lineColor })
+  if (finishTime) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, finishTime) })
 }
 
 /** The time until the newest bar closes: days and hours, or a clock. Null when less than a second is left. */

@@ -4,9 +4,8 @@ import { getTimestampInPanel } from '../bars/futureSlots'
 import { crispPen } from '../paint/crisp'
 import { setContext } from '../paint/lineStyle'
 import { textWidth } from '../paint/text'
-import { webChart_OperateHabit } from '../state/engine'
 import type { _PanelParam } from '../state/records'
-import { axisX_time_text_format } from '../time/axisText'
+import { axisX_time_text_format, shownTime } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import type { GridColumn } from './grid'
 import { webchart_drawTimeMsg_in_xaxis } from './objectTags'
@@ -40,9 +39,8 @@ export function _drawXaxisInPanel(
   // A label is short when the one to its left names the day.
   const fromLeft = [...columns].reverse()
   fromLeft.forEach(({ x, xIdx }, i) => {
-    const slot = getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))
     const text = axisX_time_text_format({
-      time: webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s,
+      time: shownTime(getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))),
       period: mainPanel.period,
       offsetHours: mainPanel.cur_utc,
       i,

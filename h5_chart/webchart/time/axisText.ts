@@ -1,5 +1,6 @@
 /** The text of a time on the time axis, and in the tips and tags that point at it. */
-import type { _PanelParam } from '../state/records'
+import { webChart_OperateHabit } from '../state/engine'
+import type { _PanelParam, TimeSlot } from '../state/records'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { webchart_timeFormat_type } from '../vocabulary/timeTexts'
 import { parseTimeByTimeZone } from './calendar'
@@ -59,6 +60,20 @@ function readTime(time: number, unit: number, offsetHours: number, panel: _Panel
     isIntraday ? `UTC${getTimezoneType(offsetHours)}` : getTimeZoneByPanelName(time, panel.name),
   )
 }
+
+/** The long text of a time on a main panel's chart, for tags and tips. */
+export const tipTimeText = (time: number, panelParam: _PanelParam): string =>
+  axisX_time_text_format({
+    time,
+    period: panelParam.period,
+    offsetHours: panelParam.cur_utc,
+    i: 0,
+    iscrossTipText: true,
+    panelParam,
+  })
+
+/** The time that a slot goes by: its start, or its end if the user wishes. */
+export const shownTime = ({ s, e }: TimeSlot): number => (webChart_OperateHabit.kLineTime === 2 ? e : s)
 
 /** The date of a bar of a main panel, and within a day its time: short enough for a label on the chart. */
 export function barTimeText(time: number, panel: _PanelParam): string {

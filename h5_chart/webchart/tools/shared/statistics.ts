@@ -4,9 +4,9 @@
  */
 import { getValueByY } from '../../axes/priceScale'
 import { webChart_getTimeStampByXInPanel } from '../../axes/viewport'
-import { webChart_OperateHabit } from '../../state/engine'
 import { webChart_GetMainPanelByPanel } from '../../state/lookups'
 import type { _PanelParam, ChartObject, Point } from '../../state/records'
+import { shownTime } from '../../time/axisText'
 import { DAY, HOUR, MINUTE } from '../../time/lengths'
 import { getPeriodDate } from '../../time/periodCodes'
 import { peiodUnitType } from '../../vocabulary/enumerations'
@@ -44,10 +44,7 @@ export function getInfoByPoints(
   const { precision } = panelParam.y_axis
   const [sPrice, ePrice] = [start, end].map(({ y }) => getValueByY(y, panelParam))
   const priceDiff = (Number(ePrice) - Number(sPrice)).toFixed(precision)
-  const [sTime, eTime] = [start, end].map(({ x }) => {
-    const slot = webChart_getTimeStampByXInPanel(x, panelParam)
-    return webChart_OperateHabit.kLineTime === 2 ? slot.e : slot.s
-  })
+  const [sTime, eTime] = [start, end].map(({ x }) => shownTime(webChart_getTimeStampByXInPanel(x, panelParam)))
   const period = webChart_GetMainPanelByPanel(panelParam)?.period ?? panelParam.period
   const length = Math.round(Math.hypot(end.x - start.x, end.y - start.y))
   return {
