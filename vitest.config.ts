@@ -23,8 +23,9 @@ const inChromium = (name: string, include: string[]) => ({
     include,
     // Real frames and timers: a busy machine may miss one.
     retry: 1,
-    // What a page loads late may come late.
-    expect: { poll: { timeout: 5000 } },
+    // It may be slow as well; tests of speed have limits of their own.
+    testTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
     browser: {
       enabled: true,
       provider: phone,

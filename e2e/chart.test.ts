@@ -122,6 +122,7 @@ test('on a weekend nothing is missing after a cut, and the service is asked once
   })
   standin.control.cut({ socket: 'tick' })
   await expect.poll(() => requests, { timeout: 20_000 }).toBe(1)
+  // Whoever took the closed market for a gap would ask again every few seconds.
   await chart.page.waitForTimeout(3000)
   expect(requests).toBe(1)
 })
@@ -129,15 +130,17 @@ test('on a weekend nothing is missing after a cut, and the service is asked once
 test('ten symbols in quick succession, with slow answers: the last one stands', async () => {
   chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
+  const awaited = chart.awaitedAnswers(/postOrvKline/)
   standin.control.delay({ ms: 300, path: 'postOrvKline', times: 3 })
   standin.control.delay({ ms: 150 })
   for (let i = 0; i < 10; i++) {
     await chart.emit('changeStock', standin.control.stock({ symbolId: i % 2 ? gold : silver }))
+    // Each comes at another moment of the loading before.
     await chart.page.waitForTimeout(i * 20)
   }
   await chart.emit('changeStock', standin.control.stock({ symbolId: silver }))
   await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
-  await chart.page.waitForTimeout(1000)
+  await expect.poll(() => awaited.size).toBe(0)
   await chart.expectMarketBars(1, 1, silver)
   expect(await chart.page.textContent('#app')).toContain('Silver')
 })

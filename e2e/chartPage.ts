@@ -1,5 +1,5 @@
 /** The chart page as a host shows it, in the stand-in market's time, and what a test asks of its chart. */
-import type { Browser, BrowserContext, Locator, Page } from 'playwright'
+import type { Browser, BrowserContext, Locator, Page, Request } from 'playwright'
 import { expect } from 'vitest'
 import { chartAddress, type Visit } from '../standin/host/address'
 import type { Unit } from '../standin/market/slots'
@@ -180,6 +180,16 @@ export class ChartPage {
       engine.webChart_refresh_now(panel)
       engine.webChart_TryNeedMoreData(panel)
     }, bars)
+  }
+
+  /** The requests from now on that are on their way. */
+  awaitedAnswers(address: RegExp): ReadonlySet<Request> {
+    const awaited = new Set<Request>()
+    this.page.on('request', (request) => address.test(request.url()) && awaited.add(request))
+    for (const end of ['requestfinished', 'requestfailed'] as const) {
+      this.page.on(end as 'requestfinished', (request) => awaited.delete(request))
+    }
+    return awaited
   }
 
   /** The time in the middle of the view. */

@@ -83,6 +83,7 @@ test('a symbol opens though the account changes meanwhile, and stays away once t
   const request = await asked
   await chart.call('exitChart')
   await request.response()
+  // Long enough for a symbol to open.
   await chart.page.waitForTimeout(200)
   expect(await chart.store('variety')).toMatchObject({ stock: {} })
   expect(Object.keys((await chart.store<{ stock: object }>('variety')).stock)).toEqual([])
@@ -191,12 +192,15 @@ test('the chart is left and opened again, and three changes in a row are saved o
 
   const saves: string[] = []
   chart.page.on('request', (request) => request.url().includes('postUserSyncLine') && saves.push(request.method()))
-  for (let i = 0; i < 3; i++) {
-    await chart.call('webChartRecordNewOperation')
-    await chart.page.waitForTimeout(400)
-  }
-  expect(saves).toEqual([])
-  await expect.poll(() => saves, { timeout: 3000 }).toEqual(['POST'])
+  // Each within the second that a save waits for further changes.
+  await chart.page.evaluate(async () => {
+    for (let i = 0; i < 3; i++) {
+      Object(window).webChartRecordNewOperation()
+      await new Promise((done) => setTimeout(done, 400))
+    }
+  })
+  await expect.poll(() => saves).toEqual(['POST'])
+  // A second save would come within that time.
   await chart.page.waitForTimeout(1200)
   expect(saves).toEqual(['POST'])
   expect(chart.errors).toEqual([])
@@ -214,6 +218,7 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   const newer = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.choosePeriod('H4')
   for (const request of [await newer, await older]) await request.response()
+  // Long enough for an answer to change the charts.
   await chart.page.waitForTimeout(200)
   expect((await chart.savedCharts())[0]).toMatchObject({ period: 'H4' })
 

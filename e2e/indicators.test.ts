@@ -86,8 +86,13 @@ test('indicators are selected by a touch and come back with the chart', async ()
   await expect.poll(selected).toEqual([T.INDEX_TREND_BOLLINGER])
 
   const before = await shown()
-  // The page saves a second after the last change.
-  await chart.page.waitForTimeout(1500)
+  const saved = () =>
+    chart.page.evaluate(() =>
+      JSON.parse(localStorage.localChartList)[0]
+        .drawList.map(({ type }: { type: number }) => type)
+        .filter(Object(window).isIndexType),
+    )
+  await expect.poll(saved).toHaveLength(before.length)
   await chart.page.reload()
   await chart.page.waitForFunction(() => 'openChart' in window)
   await chart.openSymbol(gold)

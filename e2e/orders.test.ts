@@ -67,6 +67,7 @@ test('one tap is one order, of the lots and the symbol on show, whatever the lin
     lots.evaluate(({ selectionStart, selectionEnd }: HTMLInputElement) => Number(selectionEnd) - Number(selectionStart))
   await lots.tap()
   expect(await selected()).toBe(4)
+  // Sooner, it would be a double tap.
   await page.waitForTimeout(500)
   await lots.tap()
   expect(await selected()).toBe(0)
@@ -132,6 +133,7 @@ test('the second half of a double tap trades nothing, whatever the first half cl
   for (const { gap, open, last } of covers) {
     await open()
     await last.waitFor()
+    // A trader reads before the first tap, and taps again by mistake, this much later.
     await page.waitForTimeout(400)
     await hand.tap(await middleOf(last))
     await page.waitForTimeout(gap)
@@ -234,6 +236,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   const field = (label: string) => page.locator('.sheet .number-input', { hasText: label }).last().locator('input')
   await field('Lots').fill('0,05')
   await field('Take Profit').fill('9000.12')
+  // The button has been seen.
   await page.waitForTimeout(700)
   // A finger in a hurry. The result covers the button at once, so nothing may have to load for it.
   await page.route('**/*.js', (route) => route.abort())

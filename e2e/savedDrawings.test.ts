@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { type Standin, startStandin } from '../standin/standin'
 import { launchBrowser, phone } from './browser'
@@ -27,7 +27,10 @@ async function openChart(): Promise<void> {
   await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate((json) => Object(window).openChart(json), stock)
-  await vi.waitFor(async () => expect(await barCount()).toBeGreaterThan(400), { timeout: 10_000 })
+  await page.waitForFunction(() => {
+    const { panelPointsMap, webChartPanelArray } = Object(window)
+    return panelPointsMap[webChartPanelArray[0]?.name]?.length > 400
+  })
 }
 
 const barCount = () =>

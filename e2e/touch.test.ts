@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { type Standin, startStandin } from '../standin/standin'
 import { launchBrowser, phone } from './browser'
@@ -17,7 +17,10 @@ beforeAll(async () => {
   await page.goto(chartAddress(standin.address))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate((json) => Object(window).openChart(json), stock)
-  await vi.waitFor(async () => expect((await view()).bars).toBeGreaterThan(400), { timeout: 10_000 })
+  await page.waitForFunction(() => {
+    const { panelPointsMap, webChartPanelArray } = Object(window)
+    return panelPointsMap[webChartPanelArray[0]?.name]?.length > 400
+  })
   // The page is longer than the screen, as it will be with more on it.
   await page.evaluate(() => document.body.style.setProperty('padding-bottom', '600px'))
   hand = await Hand.on(page)
@@ -60,7 +63,11 @@ async function show(fullType: 0 | 1 | 2): Promise<void> {
   await page.evaluate(() => window.scrollTo(0, 0))
   // A test that failed may have left the scale stretched.
   await page.evaluate(() => document.querySelector<HTMLElement>('.reset')?.click())
-  await page.waitForTimeout(200)
+  // The panels follow their container.
+  await page.waitForFunction(() => {
+    const { height } = document.querySelector('#web-chart-container')!.getBoundingClientRect()
+    return Math.round(height) === Math.round(Object(window).webChartPanelArray[0].height)
+  })
 }
 
 test('in the page, the first step decides for the whole touch whether the chart moves or the page scrolls', async () => {
@@ -187,6 +194,7 @@ test('who zooms in to place the second point of a line exactly sets none by it',
   await hand.tap(at(60, 40))
   const { rateLevel } = await view()
   hand.put(at(-50, 0))
+  // Two fingers never come down at once.
   await page.waitForTimeout(50)
   hand.put(at(-50, 0), at(50, 0))
   await hand.move([at(-50, 0), at(50, 0)], [at(-90, 0), at(90, 0)], 200)
@@ -258,6 +266,7 @@ test('over 20,000 bars the picture keeps up with the fingers', { retry: 4 }, asy
   for (const end = performance.now() + 10_000; performance.now() < end; ) {
     await hand.swipe([left, right, left, right], 400, 50)
     await hand.swipe([right, left], 120)
+    // The chart coasts.
     await page.waitForTimeout(700)
     hand.put(left, right)
     await hand.move([left, right], [inLeft, inRight], 400)

@@ -112,7 +112,9 @@ test('ticks that come while a page of bars is on its way are not lost', async ()
   let arrivedAt = Number.POSITIVE_INFINITY
   const deliverLate = async (route: Route) => {
     const response = await route.fetch()
-    await chart.page.waitForTimeout(4000)
+    // Until the bar that was the newest has ended, and the next one has had some ticks.
+    const end = Math.ceil(standin.clock.now() / 5000) * 5000
+    await expect.poll(() => standin.clock.now() - end).toBeGreaterThan(2000)
     arrivedAt = standin.clock.now()
     await route.fulfill({ response })
   }
@@ -226,7 +228,8 @@ test('a live chart stays when nothing is heard of another account’s terms, and
   await chart.page.route(/trade\/symbol/, (route) => route.abort(), { times: 1 })
   const answered = chart.page.waitForResponse(/trade\/symbol/)
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
-  await chart.page.waitForRequest(/trade\/symbol/)
+  await chart.page.waitForEvent('requestfailed')
+  // Long enough for a chart to be taken away.
   await chart.page.waitForTimeout(300)
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
   expect(await chart.page.locator('.no-data').count()).toBe(0)

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { createApp, h, nextTick, shallowRef, withDirectives } from 'vue'
 import { lazy } from './lazyImages'
 
@@ -15,11 +15,11 @@ test('an image loads when it comes near the screen, and a broken one leaves the 
   app.mount(host)
   const [first, last] = host.querySelectorAll('img')
   const placeholder = last.src
-  await vi.waitFor(() => expect(first.src).toBe(near.value))
+  await expect.poll(() => first.src).toBe(near.value)
   expect(last.src).toBe(placeholder)
 
   last.scrollIntoView()
-  await vi.waitFor(() => expect(last.src).toBe(far.value))
+  await expect.poll(() => last.src).toBe(far.value)
   far.value = 'data:image/png,broken'
   await nextTick()
   expect(last.src).toBe(placeholder)

@@ -61,7 +61,9 @@ test('the list grows as it is scrolled, and loses what is deleted without a new 
   scrollDown()
   await expect.poll(() => entries().length).toBe(40)
   entries()[0].click()
-  await vi.waitFor(() => document.querySelector<HTMLElement>('.van-dialog__confirm')!.click())
+  const confirm = () => document.querySelector<HTMLElement>('.van-dialog__confirm')
+  await expect.poll(confirm).not.toBeNull()
+  confirm()?.click()
   await expect.poll(() => names()[0]).toContain('Symbol 1,')
   // Another one moves up, so that the list never becomes too short to scroll.
   expect(names()[39]).toContain('Symbol 40,')

@@ -40,7 +40,7 @@ test('colours that change many times in a frame wait for it to be drawn', async 
   const colours = ['#f44336', '#4caf50', '#ffffff']
   for (const colour of colours) sheetButton(colour).click()
   expect(redraw).not.toHaveBeenCalled()
-  await vi.waitFor(() => expect(redraw).toHaveBeenCalled())
+  await expect.poll(() => redraw.mock.calls.length).toBeGreaterThan(0)
   expect(panel._themeOption.type).toBe('')
 })
 

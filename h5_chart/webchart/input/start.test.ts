@@ -59,7 +59,7 @@ test('full screen fills the page and lays the panels out anew; the way back rest
   const turnButton = parentBoxInfoMap.A.el.querySelector<HTMLElement>('.toggle-full')!
   webChart_ToggleFullScreen(fullScreenMode.HORIZONTAL)
   expect([...container.classList, turnButton.style.right]).toEqual(['chart-full', 'chart-full-h', '62px'])
-  await vi.waitFor(() => expect(parentBoxInfoMap.A.el.querySelector('canvas')?.clientHeight).toBe(700))
+  await expect.poll(() => parentBoxInfoMap.A.el.querySelector('canvas')?.clientHeight).toBe(700)
   webChart_ToggleFullScreen(fullScreenMode.VERTICAL)
   expect([...container.classList, turnButton.style.right]).toEqual(['chart-full', 'chart-full-v', '16px'])
   webChart_ToggleFullScreen(fullScreenMode.NONE)

@@ -191,7 +191,7 @@ test('the eraser takes the oldest drawing under it, as its tool says, and asks f
   expect(_drawObjArray).toEqual([older, newer])
   webChart_DeleteEraserInDrawObj(main.x + 10, main.y + 10, main)
   expect(_drawObjArray).toEqual([newer])
-  await vi.waitFor(() => expect(messages).toHaveBeenCalledWith(webChart_msgType.TOOL_DRAW_CUD, {}))
+  await expect.poll(() => messages.mock.calls).toContainEqual([webChart_msgType.TOOL_DRAW_CUD, {}])
   webchart_history_center.cleanAll()
 })
 

@@ -63,7 +63,7 @@ test('a past trade is found by its icons and by its line, and explained', async 
   expect(touch.isMouseIn(x1 + 5, y1 + 5, 0, 0, panel)).toBe(true)
   expect(engine.webchart_cur_select_order_history_info).toMatchObject({ isOpen: true })
   expect(engine.webchart_cur_select_order_history_openCloseLine_info).toBeNull()
-  await vi.waitFor(() => expect(document.querySelector('.order-tip')?.textContent).toContain('<b>mine</b>'))
+  await expect.poll(() => document.querySelector('.order-tip')?.textContent).toContain('<b>mine</b>')
   expect(touch.isMouseIn(5, 5, 0, 0, panel)).toBe(false)
   expect(document.querySelector('.order-tip')).toBeNull()
 })

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { engine } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
@@ -10,6 +10,15 @@ import { formatFinishTime } from './priceLines'
 const now = Date.UTC(2024, 0, 10, 12, 30)
 let panel: _PanelParam
 
+/** What waits for the next frame: the countdown's loop goes on from test to test. */
+const frames: FrameRequestCallback[] = []
+function showFrame(time: number): void {
+  for (const step of frames.splice(0)) step(time)
+}
+
+beforeAll(() => {
+  vi.spyOn(window, 'requestAnimationFrame').mockImplementation((step) => frames.push(step))
+})
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now })
   panel = addPaintedPanel('main', makeBars(100))
@@ -59,17 +68,17 @@ test('a price below the plot has neither line nor tag', () => {
   expect(tags()).toEqual([])
 })
 
-test('the countdown redraws its chart once a second, until it has run out', async () => {
+test('the countdown redraws its chart once a second, until it has run out', () => {
   const { refreshNow } = services
   const refresh = vi.fn((chart?: _PanelParam) => webChart_RedrawPanel(chart))
   services.refreshNow = refresh
   webChart_RedrawPanel(panel)
-  await vi.waitFor(() => expect(refresh.mock.calls.length).toBeGreaterThanOrEqual(2), { timeout: 3000, interval: 5 })
-  expect(refresh).toHaveBeenLastCalledWith(panel)
+  for (const time of [1000, 1016, 1983, 2000, 2999, 3001]) showFrame(time)
+  expect(refresh.mock.calls).toEqual([[panel], [panel], [panel]])
   vi.setSystemTime(now + 60_000)
   webChart_RedrawPanel(panel)
-  refresh.mockClear()
-  await new Promise((done) => setTimeout(done, 1100))
-  expect(refresh).not.toHaveBeenCalled()
+  showFrame(4000)
+  expect(refresh).toHaveBeenCalledTimes(3)
+  expect(frames).toEqual([])
   services.refreshNow = refreshNow
 })

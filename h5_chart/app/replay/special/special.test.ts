@@ -94,9 +94,9 @@ test('patterns are those of the period that was chosen last, and a find comes to
   show(classicForm)
   expect(ask).toHaveBeenLastCalledWith({ symbolId: '7', period: 0, periodNum: 2 }, expect.anything())
   button('M2').click()
-  await vi.waitFor(() =>
-    [...document.querySelectorAll<HTMLElement>('.option')].find((option) => option.textContent === 'D1')!.click(),
-  )
+  const daily = () => [...document.querySelectorAll<HTMLElement>('.option')].find((each) => each.textContent === 'D1')
+  await expect.poll(daily).toBeDefined()
+  daily()?.click()
   await expect.poll(() => place.textContent).toContain('of D1')
   answerFirst(groupOf('of M2'))
   await new Promise((done) => setTimeout(done))
