@@ -10,7 +10,7 @@ type Texts = Record<string, string>
 const folder = new URL('../h5_chart/', import.meta.url)
 
 /** Whether the sources name a text: whole, by its bare key in a table, or by its beginning, as in `chart.week${day}`. */
-function whatSourcesName(): (name: string, key: string) => boolean {
+export function whatSourcesName(): (name: string, key: string) => boolean {
   const sources = readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((name) => /(?<!\.test)\.(ts|vue)$/.test(name) && !name.includes('/testing/'))
     .map((name) => readFileSync(new URL(name, folder), 'utf8'))

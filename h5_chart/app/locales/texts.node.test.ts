@@ -1,6 +1,7 @@
 /** The texts of every language, and what the page asks for. One language alone: `npx vitest run --project node locales -t es.json`. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { afterAll, describe, expect, it } from 'vitest'
+import { whatSourcesName } from '../../../scripts/textParts.ts'
 import { LangIndex } from '../tables/languages'
 import { english, faultsOf, untranslated } from './testing/rules.ts'
 
@@ -97,6 +98,13 @@ describe('the texts that the page names', () => {
     const texts = JSON.parse(read('en.json'))
     expect(named.length).toBeGreaterThan(0)
     expect(named.filter(({ group, key }) => !(key in texts[group] && `@${key}` in texts[group]))).toEqual([])
+  })
+
+  it('are there when the built page starts, also those that tables name and those put together', () => {
+    const isNamed = whatSourcesName()
+    expect(named.filter(({ group, key }) => !isNamed(`${group}.${key}`, key))).toEqual([])
+    const shown = ['OtherHMA', 'leftShoulder', 'week3', 'commissionsFixedByAll', 'sourceText', 'indicatorIntro']
+    expect([...shown, 'maIntro', 'exportTocsv'].filter((key) => isNamed(`chart.${key}`, key))).toEqual(shown)
   })
 
   // "Arrow Marker" over Buy and Sell, "Cycles" over the timeframes, "Alert Created" after adding one: each misleads there.
