@@ -38,11 +38,7 @@ export {
 export { _webchart_obj_copy, createNewDrawingObj } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { leastParameter } from './objects/indicatorOptions'
-export {
-  webChart_CalcAllDrawObj,
-  webChart_CalcAllIndexData,
-  webChart_CalcIndexData,
-} from './objects/indicatorResults'
+export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'
 export { webChart_clearKLineEventList } from './objects/kLineEvents'
 export { atRest, contentOf } from './objects/passing'

@@ -48,8 +48,8 @@ export {
   webchart_needDragMsg_in_xaxis_tools, webchart_needDragMsg_in_yaxis_tools,
 } from './vocabulary/toolFacts'
 export {
-  drawInMainIndexList, getIsElliott, isDrawType, isFixedTool, isIndexType, isKLineDrawObj, isKLineEvent, isSuperposition,
-  webchart_all_chartIndex_Type, webChart_ToolType,
+  drawInMainIndexList, getIsElliott, isDrawType, isFixedTool, isIndexType, isKLineDrawObj, isKLineEvent,
+  isSuperposition, webchart_all_chartIndex_Type, webChart_ToolType,
 } from './vocabulary/toolTypes'
 export {
   webchart_getkLineWidth_by_rateLevel, webchart_rateLevel_origin_range, webchart_rateLevel_range,
@@ -157,9 +157,8 @@ export {
   getWebchartYaxisthItem, simplePoint,
 } from './objects/indicatorOptions'
 export {
-  isIndexNeedDraw, parseFloatDigits, shock_cache_data_begin, shock_cache_data_end,
-  webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcDrawObj, webChart_CalcIndexData,
-  webChart_ClearIndexData,
+  isIndexNeedDraw, parseFloatDigits, shock_cache_data_begin, shock_cache_data_end, webChart_CalcAllDrawObj,
+  webChart_CalcAllIndexData, webChart_CalcDrawObj, webChart_CalcIndexData, webChart_ClearIndexData,
 } from './objects/indicatorResults'
 export { calcDrawNewData, calcIndexNewData, drawIndexs } from './objects/indicatorUpdates'
 export {
