@@ -7,8 +7,13 @@ import { eventBus } from './eventBus'
 /** ms from the page's load, at which hosts open their symbol. One that has loaded the page in advance does so later. */
 const patience = 300
 
-/** The candles are drawn within the event that opens the symbol; they are on the screen once the next frame has begun. */
+const nextFrame = () => new Promise(requestAnimationFrame)
+
+/**
+ * The candles are painted in the frame after the event that opens the symbol, and are on the screen once another one has
+ * begun: until then nothing else takes the phone's time.
+ */
 export const firstCandles = new Promise<void>((resolve) => {
-  eventBus.once('createChart', () => requestAnimationFrame(() => setTimeout(resolve)))
+  eventBus.once('createChart', () => nextFrame().then(nextFrame).then(() => setTimeout(resolve)))
   window.addEventListener('load', () => setTimeout(resolve, patience))
 })

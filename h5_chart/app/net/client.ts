@@ -2,10 +2,10 @@
  * One way to every REST service: signed requests, one envelope for the answers, one shape for failures. A call resolves
  * with its payload or rejects with an `ApiError`.
  */
-import axios, { type AxiosRequestConfig, type InternalAxiosRequestConfig } from 'axios'
 import { t } from '../locales/translator'
 import { currentSession } from './session'
 import { sessionHeaders } from './signature'
+import { exchange, type HttpRequest } from './transport'
 
 /** The code of a request that its caller cancelled: never shown, never reported. */
 export const requestCancel = 'ERR_CANCELED'
@@ -41,28 +41,12 @@ interface Envelope {
 
 const isEnvelope = (body: unknown): body is Envelope => typeof body === 'object' && body !== null && 'code' in body
 
-/** Stamps a request with the session and, for a GET, with a value that no cache has seen. */
-function signRequest(kind: ClientKind, request: InternalAxiosRequestConfig): InternalAxiosRequestConfig {
-  if (kind !== ClientKind.CUSTOM) request.headers.set(sessionHeaders(currentSession()))
-  if (request.method?.toUpperCase() === 'GET') request.params = { ...request.params, r: Math.random() }
-  return request
-}
-
-function failureOf(error: unknown): ApiError {
-  if (error instanceof ApiError) return error
-  if (!axios.isAxiosError(error)) return new ApiError('Error', '', String(error))
-  if (error.code === requestCancel) return new ApiError(requestCancel, '', error.message)
-  const { data: body, status } = error.response ?? {}
-  if (isEnvelope(body))
-    return new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'), status)
-  return noAnswer()
-}
-
 /** Nothing came, or something on the way answered in the service's place, such as a gateway or a hotel's sign-in page. */
 export const noAnswer = () =>
   new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
 
-type Params = Readonly<Record<string, unknown>>
+type Params = NonNullable<HttpRequest['params']>
+type Call = Omit<HttpRequest, 'url'> & { readonly path: string }
 /** Ends the request with `requestCancel`. */
 type Signal = AbortSignal | undefined
 
@@ -87,22 +71,27 @@ interface Client {
 }
 
 export function createClient(kind: ClientKind, baseURL: () => string): Client {
-  const transport = axios.create({ paramsSerializer: { indexes: null } })
-  // At once, not a moment later: the last save before a sign-out still belongs to the user.
-  transport.interceptors.request.use((request) => signRequest(kind, request), null, { synchronous: true })
-
-  async function send<Payload>(config: AxiosRequestConfig): Promise<Payload> {
-    try {
-      const { data: body } = await transport.request<unknown>({ baseURL: baseURL(), ...config })
-      if (!isEnvelope(body)) throw noAnswer()
-      if (body.code !== '0') throw new ApiError(body.code, body.subCode ?? '', body.message ?? t('chart.loadFailed'))
-      return body.data as Payload
-    } catch (error) {
-      throw failureOf(error)
+  async function send<Payload>({ path, params, headers, ...request }: Call): Promise<Payload> {
+    // At once, not a moment later: the last save before a sign-out still belongs to the user.
+    const answer = await exchange({
+      ...request,
+      url: baseURL().replace(/\/+$/, '') + path,
+      // No cache has seen the random value.
+      params: request.method === 'GET' ? { ...params, r: Math.random() } : params,
+      headers: { ...headers, ...(kind !== ClientKind.CUSTOM && sessionHeaders(currentSession())) },
+    })
+    if (!answer && request.signal?.aborted) throw new ApiError(requestCancel, '', 'canceled')
+    const { status = 0, body } = answer ?? {}
+    if (!isEnvelope(body)) throw noAnswer()
+    const isRefused = status < 200 || status >= 300
+    if (isRefused || body.code !== '0') {
+      const message = body.message ?? t('chart.loadFailed')
+      throw new ApiError(body.code, body.subCode ?? '', message, isRefused ? status : undefined)
     }
+    return body.data as Payload
   }
 
-  async function ask<Payload>(config: AxiosRequestConfig, signal: Signal, silence = longestSilence): Promise<Payload> {
+  async function ask<Payload>(call: Call, signal: Signal, silence = longestSilence): Promise<Payload> {
     const request = new AbortController()
     const cancel = () => request.abort()
     let isLost = false
@@ -118,7 +107,7 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
     signal?.addEventListener('abort', cancel)
     waitOn()
     try {
-      return await send<Payload>({ ...config, signal: request.signal, onDownloadProgress: waitOn })
+      return await send<Payload>({ ...call, signal: request.signal, onProgress: waitOn })
     } catch (error) {
       throw isLost ? noAnswer() : error
     } finally {
@@ -128,11 +117,11 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
   }
 
   return {
-    get: (url, params, signal) => ask({ method: 'GET', url, params }, signal),
-    ask: (url, data, signal, headers, silence) => ask({ method: 'POST', url, data, headers }, signal, silence),
-    post: (url, data, signal) => send({ method: 'POST', url, data, signal }),
-    put: (url, form) =>
-      send({ method: 'PUT', url, data: new URLSearchParams(Object.entries(form).map(([k, v]) => [k, String(v)])) }),
-    delete: (url, params) => send({ method: 'DELETE', url, params }),
+    get: (path, params, signal) => ask({ method: 'GET', path, params }, signal),
+    ask: (path, body, signal, headers, silence) => ask({ method: 'POST', path, body, headers }, signal, silence),
+    post: (path, body, signal) => send({ method: 'POST', path, body, signal }),
+    put: (path, form) =>
+      send({ method: 'PUT', path, body: new URLSearchParams(Object.entries(form).map(([k, v]) => [k, String(v)])) }),
+    delete: (path, params) => send({ method: 'DELETE', path, params }),
   }
 }

@@ -2,8 +2,9 @@ import { cbc } from '@noble/ciphers/aes.js'
 import { utf8ToBytes } from '@noble/hashes/utils.js'
 import { expect, test } from 'vitest'
 import { pageSettings } from '../../env'
+import { encryptOrderPayload } from './orderCipher'
 import type { RequestSession } from './session'
-import { encryptOrderPayload, sessionHeaders } from './signature'
+import { sessionHeaders } from './signature'
 
 const guest: RequestSession = {
   deviceId: '00000000-0000-4000-8000-000000000000',

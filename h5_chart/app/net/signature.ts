@@ -1,5 +1,4 @@
-/** How requests are signed and how an order is encrypted. Both are agreed with the services; see the settings. */
-import { cbc } from '@noble/ciphers/aes.js'
+/** How requests are signed, as agreed with the services; see the settings. */
 import { md5, sha1 } from '@noble/hashes/legacy.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
@@ -36,11 +35,4 @@ export function sessionHeaders(session: RequestSession, now = Date.now(), nonce 
     headers['ORV-Token'] = session.orvToken
   }
   return headers
-}
-
-/** An order as the trading service takes it: encrypted JSON in Base64. */
-export function encryptOrderPayload(order: unknown): string {
-  const text = typeof order === 'string' ? order : JSON.stringify(order)
-  const cipher = cbc(utf8ToBytes(pageSettings.orderKey), utf8ToBytes(pageSettings.orderIv))
-  return btoa(String.fromCharCode(...cipher.encrypt(utf8ToBytes(text))))
 }

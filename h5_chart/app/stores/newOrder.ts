@@ -5,7 +5,7 @@
 import { chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { ApiError, isCancelled, isUnanswered, noAnswer, requestCancel } from '../net/client'
-import { encryptOrderPayload } from '../net/signature'
+import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { findOrder, getOrderInfo } from './accountOrders'
