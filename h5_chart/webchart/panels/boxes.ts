@@ -35,6 +35,14 @@ export function webChart_CreatePanelParam(name: string, data: Partial<_PanelPara
   return panel
 }
 
+/** The canvas over the charts takes as much memory as they do: not while the first candles wait for theirs. */
+function sizeDisplayCanvas(): void {
+  const nextFrame = () => new Promise(requestAnimationFrame)
+  nextFrame()
+    .then(nextFrame)
+    .then(() => engine._displayCanvas && webchartSetCanvasPixelRatio(engine._displayCanvas))
+}
+
 function addBox(name: string, panel: _PanelParam, order?: number): void {
   const others = Object.values(parentBoxInfoMap)
   for (const other of others) other.el.classList.remove('active')
@@ -50,6 +58,7 @@ function addBox(name: string, panel: _PanelParam, order?: number): void {
   const zIndex = Math.max(0, ...others.map((other) => other.zIndex)) + 1
   parentBoxInfoMap[name] = { el: box, order, zIndex, panelName: name, noDataType: 0 }
   createChartOperateEle(box, panel)
+  if (others.length === 0) sizeDisplayCanvas()
   webChart_ChangePanelSize(
     panel,
     0,
