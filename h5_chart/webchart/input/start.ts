@@ -19,8 +19,9 @@ export function webChartInit(): void {
   canvas.id = 'display_c'
   canvas.className = 'web-chart-canvas display'
   canvas.style.zIndex = '10'
+  // It gets a size after the first candles: memory for a whole screen would hold them up.
+  canvas.width = 0
   container.append(canvas)
-  // It gets its size with the first notice of one (`touch.ts`): memory for a whole screen would hold up the candles.
   Object.assign(engine, { _parentDiv: container, _displayCanvas: canvas, _displayCtx: canvas.getContext('2d') })
 
   window.addEventListener('click', (event) => {

@@ -35,7 +35,7 @@ export function webChart_CreatePanelParam(name: string, data: Partial<_PanelPara
   return panel
 }
 
-/** The canvas over the charts takes as much memory as they do: not while the first candles wait for theirs. */
+/** The canvas over the charts needs as much memory as they do: it comes once the first candles are on the screen. */
 function sizeDisplayCanvas(): void {
   const nextFrame = () => new Promise(requestAnimationFrame)
   nextFrame()

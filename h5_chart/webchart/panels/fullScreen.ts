@@ -11,17 +11,16 @@ import { page } from '../vocabulary/page'
 import { buttonGap } from './boxControls'
 import { webChart_LayoutPanel } from './layout'
 
-/** Lays out and redraws every chart for the container's new size. Before there is one, nothing needs a size. */
+/** Lays out and redraws every chart for the container's new size. */
 export function BecauseCanvasElementSizeChange(): void {
+  if (engine._displayCanvas?.width) webchartSetCanvasPixelRatio(engine._displayCanvas)
   const boxes = Object.values(parentBoxInfoMap)
-  if (boxes.length === 0) return
-  if (engine._displayCanvas) webchartSetCanvasPixelRatio(engine._displayCanvas)
   for (const { panelName } of boxes) {
     const mainPanel = webChart_GetPanelParamByName(panelName)
     if (mainPanel) webChart_LayoutPanel(mainPanel, true)
   }
   webChart_refresh_now()
-  page.webchart_resize_setPannelListLine?.(true)
+  if (boxes.length > 0) page.webchart_resize_setPannelListLine?.(true)
 }
 
 /** Shows the chart in full screen or in the page. The change of the container's size then brings the new layout. */
