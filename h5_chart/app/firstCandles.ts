@@ -14,6 +14,10 @@ const nextFrame = () => new Promise(requestAnimationFrame)
  * begun: until then nothing else takes the phone's time.
  */
 export const firstCandles = new Promise<void>((resolve) => {
-  eventBus.once('createChart', () => nextFrame().then(nextFrame).then(() => setTimeout(resolve)))
+  eventBus.once('createChart', () =>
+    nextFrame()
+      .then(nextFrame)
+      .then(() => setTimeout(resolve)),
+  )
   window.addEventListener('load', () => setTimeout(resolve, patience))
 })
