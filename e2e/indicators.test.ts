@@ -86,13 +86,12 @@ test('indicators are selected by a touch and come back with the chart', async ()
   await expect.poll(selected).toEqual([T.INDEX_TREND_BOLLINGER])
 
   const before = await shown()
-  const saved = () =>
-    chart.page.evaluate(() =>
-      JSON.parse(localStorage.localChartList)[0]
-        .drawList.map(({ type }: { type: number }) => type)
-        .filter(Object(window).isIndexType),
+  // They are saved a moment after the last change.
+  const savedCount = () =>
+    chart.page.evaluate(
+      () => JSON.parse(localStorage.localChartList)[0].drawList.filter(Object(window).isIndexType).length,
     )
-  await expect.poll(saved).toHaveLength(before.length)
+  await expect.poll(savedCount).toBe(before.length)
   await chart.page.reload()
   await chart.page.waitForFunction(() => 'openChart' in window)
   await chart.openSymbol(gold)

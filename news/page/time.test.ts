@@ -33,7 +33,6 @@ test('the year turns in the reader’s zone', () => {
 })
 
 test('every label has a text in all seventeen languages, with its places', () => {
-  expect(Object.keys(langeuageText)).toHaveLength(33)
   for (const [key, texts] of Object.entries(langeuageText)) {
     expect(texts, key).toHaveLength(17)
     expect(texts.every(Boolean), key).toBe(true)

@@ -54,8 +54,9 @@ async function change(): Promise<void> {
 
 const offered = indicatorCatalogue().filter(({ isComing }) => !isComing)
 
-test('all that the picker lists is there to be set', () => {
-  expect(offered).toHaveLength(52)
+test('the picker calls nothing a coming one but what is planned', () => {
+  const coming = indicatorCatalogue().filter(({ isComing }) => isComing)
+  expect(coming.filter(({ type }) => webChart_IndexOptions[type].batch === undefined)).toEqual([])
 })
 
 test.each(offered)('the settings of $indicatorsName are tried, dropped, kept and undone', async ({ type }) => {

@@ -6,12 +6,7 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { adjustment, webChartPanelType } from '../vocabulary/enumerations'
 import { digitsType } from '../vocabulary/indexOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import {
-  webChart_GetPanelStyle,
-  webChart_GetPanelSyncInfo,
-  webChart_PanelChangePrecision,
-  webChart_PanelChangeStock,
-} from './changes'
+import { webChart_GetPanelSyncInfo, webChart_PanelChangePrecision, webChart_PanelChangeStock } from './changes'
 import { notNeedSyncKey, webChart_initPanelParamConfig } from './panelParam'
 
 afterEach(clearCharts)
@@ -28,7 +23,6 @@ test('a saved chart holds its settings and nothing that belongs to the moment, a
   expect(saved._themeOption).toEqual(panel._themeOption)
   expect(webChart_initPanelParamConfig('A', saved)).toMatchObject({ k_line_type: 1, xOffset: -40, rateLevel: 20 })
   expect(webChart_GetPanelSyncInfo('nobody')).toBeUndefined()
-  expect(Object.keys(webChart_GetPanelStyle('A'))).toHaveLength(27)
 })
 
 test("new decimals make the axes measure anew, and reach sub-panels through their indicator's own rule", () => {

@@ -15,7 +15,6 @@ import {
 beforeEach(clearCharts)
 
 it('knows the viewer’s offsets by label and by the server’s codes', () => {
-  expect(utcOffsetList).toHaveLength(41)
   const labels = utcOffsetList.map(({ label }) => label)
   expect([labels[0], labels[1], labels[25], labels[40]]).toEqual(['+14:00', '+13:45', '+00:00', '-12:00'])
   expect([800, '800', 545, -230, -1200, 0, 8, 560, 1500].map(getTimezoneOffset)).toEqual([

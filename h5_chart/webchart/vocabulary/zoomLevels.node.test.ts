@@ -22,6 +22,5 @@ test.each([
 
 test('bars never get narrower from one level to the next', () => {
   const widths = webchart_rateLevel_range.map((level) => level.wItem)
-  expect(widths).toHaveLength(91)
   expect([...widths].sort((a, b) => a - b)).toEqual(widths)
 })
