@@ -11,6 +11,7 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { completeArchive, moveToPanel, useArchive } from './archive'
+import { HeldBar } from './heldBar'
 import type { Player } from './player'
 import type { ReplayArchive } from './records'
 import { depositRow } from './registration'
@@ -24,6 +25,7 @@ let replay: ReturnType<typeof useReplayStore>
 const reset = vi.fn()
 const load = vi.fn(async (): Promise<KLinePoint | undefined> => bars[0])
 let training: Player['training']
+let heldBar: HeldBar
 const question = () => document.querySelector('.van-dialog__message')
 
 beforeEach(() => {
@@ -36,9 +38,10 @@ beforeEach(() => {
   replay.replayState = ReplayState.PLAYING
   reset.mockReset()
   training = {}
+  heldBar = new HeldBar(async () => [])
   load.mockReset().mockResolvedValue(bars[0])
   archive = useArchive({
-    player: { training, reset, load, newestBar: () => bars[0] },
+    player: { training, heldBar, reset, load },
     changeStock: (stock) => useVarietyStore().setReplayStock(stock),
     loadTimeRanges: async () => undefined,
     loadTerms: async () => true,
@@ -107,7 +110,8 @@ test('a replay is saved under one id, and goes on from there with its account an
 test('within the bar of a longer period a replay is saved as it was in the shorter one, whose bars are over', async () => {
   const save = vi.spyOn(quotesApi, 'saveReplayInfo').mockResolvedValue()
   useChartStore().setPeriod('D1')
-  training.held = { period: 'M5' }
+  replay.replayState = ReplayState.PAUSE
+  heldBar.prepare('M5', 'D1')
   replay.replayTime = bars[0].t + 300_000
   await archive.save()
   expect(save).toHaveBeenCalledWith(

@@ -25,12 +25,13 @@ import { useVarietyStore } from '../stores/variety'
 import { DeleteKind } from '../tables/chartSettings'
 import { ReplayState } from '../tables/replay'
 import { type HistoryEntry, OrderStatus, type ReplayOrder } from '../trading/records'
+import { newestBar } from './newestBar'
 import type { Player } from './player'
 import type { FinishedReview, ReplayArchive } from './records'
 import { reviewSetting } from './registration'
 
 interface Replayer {
-  readonly player: Pick<Player, 'training' | 'reset' | 'load' | 'newestBar'>
+  readonly player: Pick<Player, 'training' | 'heldBar' | 'reset' | 'load'>
   changeStock(stock: Partial<Stock>): void
   loadTimeRanges(): Promise<unknown>
   loadTerms(time?: number): Promise<boolean>
@@ -92,22 +93,22 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
   const replay = useReplayStore()
 
   function archiveOf(id: number | string): ReplayArchive | undefined {
-    const newest = player.newestBar()
+    const newest = newestBar()
     const record = chart.currentRecord()
     if (!newest || !record) return undefined
     const { replayStock } = variety
     // The newest bar of a longer period ends after the replay's present: who takes it up again must not see how.
-    const { held } = player.training
+    const { periodBefore } = player.heldBar
     return {
       id,
       stock: {
         ...Object.fromEntries(stockFields.map((field) => [field, replayStock[field]])),
         stockName: replayStock.name,
       },
-      period: held ? chart.getPeriodByName(held.period) : chart.currentPeriod,
+      period: periodBefore ? chart.getPeriodByName(periodBefore) : chart.currentPeriod,
       startTime: Number(replay.startTime),
       endTime: Number(replay.endTime),
-      replayTime: held ? Number(replay.replayTime) - 1 : newest.t,
+      replayTime: periodBefore ? Number(replay.replayTime) - 1 : newest.t,
       schedule: replay.percent,
       replayDuration: replay.duration,
       setting: replay.replayUserSetting,

@@ -35,11 +35,11 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { FullType } from '../tables/chartSettings'
 import { comparePeriodNames, PeriodUnit } from '../tables/periods'
-import { ReplayMode, ReplayState } from '../tables/replay'
+import { ReplayMode, ReplayState, usualSpeed } from '../tables/replay'
 import { useArchive } from './archive'
 import { bringLiveChartBack, type LiveChart, putLiveChartAside } from './liveChart'
 import { HintKind, showHint } from './periodHint'
-import { createPlayer, usualSpeed } from './player'
+import { createPlayer } from './player'
 import type { Challenge, SpecialTraining } from './records'
 import { listenForShareText } from './shareText'
 import { isOutside, type PeriodRange, randomStart, rangeOfPeriod } from './times'
@@ -269,9 +269,9 @@ export function useReplayController(loader: KLineLoader) {
     if (own !== player.training) return false
     if (hasNoBars) {
       replay.replayTime = range.firstTime + 100
-      player.training.held = undefined
+      player.heldBar.release()
     } else {
-      player.holdPrice(from, period.name)
+      player.heldBar.prepare(from, period.name)
     }
     chart.setPeriod(period.name)
     await reload()
@@ -312,7 +312,7 @@ export function useReplayController(loader: KLineLoader) {
     if (document.hidden) player.pauseReplay()
   })
 
-  const { startReplay, pauseReplay, stopReplay, changeSpeed, quoteAgain } = player
+  const { startReplay, pauseReplay, stopReplay, changeSpeed } = player
   return {
     openReplay,
     startReplay,
@@ -320,7 +320,6 @@ export function useReplayController(loader: KLineLoader) {
     stopReplay,
     changeSpeed,
     replayChangePeriod: changePeriod,
-    quoteAgain,
     replayReloadData: reload,
     quitReplay,
   }

@@ -175,7 +175,7 @@ test('a longer period that is chosen in a pause hides how its newest bar ends un
   await vi.advanceTimersByTimeAsync(3000)
   player.pauseReplay()
   const price = replay.currentPrice.sell
-  player.holdPrice('M5', 'H1')
+  player.heldBar.prepare('M5', 'H1')
   choosePeriod('H1')
   await player.reload()
   const close = (bar: KLinePoint) => barsUpTo(bar.t)[0].c
@@ -196,7 +196,7 @@ test('a day that isn’t over shows what has happened since its beginning, and a
   const minutes = [...panelPointsMap[name]]
   const { sell } = replay.currentPrice
   const change = async (from: string, to: string) => {
-    player.holdPrice(from, to)
+    player.heldBar.prepare(from, to)
     choosePeriod(to)
     await player.reload()
     await vi.advanceTimersByTimeAsync(0)

@@ -1,37 +1,31 @@
 /**
- * Plays past bars onto the replay's panel: the clock, the queue, and the price at which the simulated account trades. The
- * controller and the archive tell it where to begin; `playNextBar` is one tick of the clock.
+ * Plays a replay: it starts with an account of its own, shows a bar with each tick of the clock, is paused, and ends. The
+ * controller and the archive tell where it begins.
  */
 import {
   delete_all_order_list,
   type KLinePoint,
   loadType,
-  panelPointsMap,
-  webChart_CalcAllIndexData,
-  webChart_ClearPointsInPanel,
   webChart_clearKLineEventList,
-  webChart_GetPanelPoints,
-  webChart_refresh_now,
   webChart_replayAddOnePoint,
   webChart_ShowLoading,
 } from '../../webchart/engine'
-import { Direction, type KLineLoader, moveCursor } from '../chart/historyLoader'
+import type { KLineLoader } from '../chart/historyLoader'
 import { eventBus } from '../eventBus'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { tradeApi } from '../net/tradeApi'
-import { currentPanel, useChartStore } from '../stores/chart'
+import { useChartStore } from '../stores/chart'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
-import { comparePeriodNames } from '../tables/periods'
 import { ReplayState } from '../tables/replay'
-import { replaySpreadPrice } from '../trading/valuation'
-import { BarQueue } from './barQueue'
+import { Clock } from './clock'
+import { HeldBar } from './heldBar'
+import { changeNewestBar, newestBar, quoteAgain, setPrice } from './newestBar'
 import { depositRow, reviewSetting } from './registration'
-import { barSoFar, progressAt } from './times'
+import { createReplayBars } from './replayBars'
 
-export const usualSpeed = 1000
 const restartDelay = 300
 
 /** What holds from one reset to the next. Whoever waits for an answer compares it: that of an older training is dropped. */
@@ -44,49 +38,34 @@ interface Training {
   registration?: AbortController
   /** It plays on as soon as it can: its review is being registered, or its bars are being loaded anew. */
   resumes?: boolean
-  /**
-   * A longer period was chosen in a pause. Its newest bar ends later than the replay's present, so it shows only what has
-   * happened so far. `bar` is the whole one, as which it ends when the replay goes on, and `parts` are the bars that the chart
-   * had in the `period` before.
-   */
-  held?: { readonly period: string; bar?: KLinePoint; parts?: readonly KLinePoint[] }
 }
 
 export type Player = ReturnType<typeof createPlayer>
 
-export function createPlayer({ getStockData, barsSince }: KLineLoader) {
+export function createPlayer(loader: KLineLoader) {
   const chart = useChartStore()
   const variety = useVarietyStore()
   const orders = useOrderStore()
   const replay = useReplayStore()
 
-  const newestBar = () => panelPointsMap[chart.panelName ?? '']?.[0]
-
-  const queue = new BarQueue(async (from, signal) => {
-    const current = currentPanel()
-    return current ? barsSince(from, chart.getPeriodByName(), current, signal) : []
-  })
+  const heldBar = new HeldBar(loader.barsSince)
+  const bars = createReplayBars(loader, heldBar)
+  const clock = new Clock(playNextBar)
   let training: Training = {}
-  /** The newest load of bars; none may be played while it is under way. */
-  let loading: object | undefined
-  /** Up to when bars were last asked for; nothing before a training has a beginning. */
-  let askedTime: number | undefined
-  let speed = usualSpeed
-  let isWaiting = false
-  let barTimer: ReturnType<typeof setInterval> | undefined
-  let durationTimer: ReturnType<typeof setInterval> | undefined
   let restartTimer: ReturnType<typeof setTimeout> | undefined
+  let isWaiting = false
 
-  function stopBars(): void {
-    clearInterval(barTimer)
-    clearTimeout(restartTimer)
-    showWaiting(false)
+  /** Tells the trader that the next bar is on its way. */
+  function showWaiting(isOn: boolean): void {
+    if (isOn === isWaiting || !chart.panelName) return
+    isWaiting = isOn
+    webChart_ShowLoading(chart.panelName, isOn, loadType.loadMore)
   }
 
-  function stopTimers(): void {
-    stopBars()
-    clearInterval(durationTimer)
-    durationTimer = undefined
+  function stopBars(): void {
+    clock.pause()
+    clearTimeout(restartTimer)
+    showWaiting(false)
   }
 
   /** Back to before the first start, with a new account. */
@@ -94,10 +73,10 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     training.registration?.abort()
     training = {}
     replay.awaited = undefined
-    loading = undefined
-    askedTime = undefined
-    queue.clear()
-    stopTimers()
+    heldBar.release()
+    bars.clear()
+    stopBars()
+    clock.stop()
     Object.assign(replay, { duration: 0, percent: 0, replayTime: '', replayState: ReplayState.NOT_START })
     replay.resetReplayData()
     delete_all_order_list(true)
@@ -110,132 +89,10 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     webChart_clearKLineEventList(panelName)
   }
 
-  /** The account trades at this bar's prices from now on. */
-  function quote({ o, h, l, c, cha, char, t: startTime, te: endTime }: KLinePoint): void {
-    const buyPrice = (price: number) => replaySpreadPrice(price, replay.replayUserSetting, variety.replayStock)
-    replay.updateCurrentPrice({
-      sell: c,
-      buy: buyPrice(c),
-      openSell: o,
-      openBuy: buyPrice(o),
-      highSell: h,
-      highBuy: buyPrice(h),
-      lowSell: l,
-      lowBuy: buyPrice(l),
-      change: cha,
-      changeRate: char,
-      startTime,
-      endTime,
-    })
-  }
-
-  /** The trader may have chosen another spread since the bar was loaded. */
-  function quoteAgain(): void {
-    const bar = newestBar()
-    if (bar) quote(bar)
-  }
-
-  /** The account trades at this bar's prices from now on, and its orders meet them. */
-  function setPrice(bar: KLinePoint): void {
-    quote(bar)
-    replay.calcForcedCloseOrder()
-  }
-
-  /** The newest bar becomes another one of the same time. */
-  function changeNewestBar(bar: KLinePoint): void {
-    const current = currentPanel()
-    const newest = newestBar()
-    if (!current || !newest) return
-    Object.assign(newest, bar)
-    const { sell, buy } = replay.currentPrice
-    Object.assign(current._newPrice_obj, { c: bar.c, sell, buy })
-    webChart_CalcAllIndexData(current.name, true)
-    webChart_refresh_now(current)
-  }
-
-  /** The replay goes on at the end of its newest bar, which it may have held back. */
-  function completeNewestBar(): void {
-    const { held } = training
-    training.held = undefined
-    replay.replayTime = held?.bar?.te ?? newestBar()?.te ?? replay.replayTime
-    if (!held?.bar) return
-    setPrice(held.bar)
-    changeNewestBar(held.bar)
-  }
-
-  /** Its beginning may be older than the bars that the chart had: the hours since then follow. */
-  async function showBarSoFar(whole: KLinePoint, parts: readonly KLinePoint[]): Promise<void> {
-    const show = (known: readonly KLinePoint[]) => changeNewestBar(barSoFar(whole, known, replay.currentPrice.sell))
-    show(parts)
-    const current = currentPanel()
-    const oldest = parts.at(-1)
-    if (!current || !oldest || oldest.t <= whole.t) return
-    const request = barsSince(whole.t, chart.getPeriodByName('H1'), current, new AbortController().signal)
-    const hours = await request.catch(() => [])
-    if (training.held?.bar !== whole) return
-    const over = hours.filter(({ te }) => te <= Number(replay.replayTime))
-    if (over.length > 0) show([...parts.filter(({ t }) => t >= over[0].te), ...over])
-  }
-
-  const showProgress = ({ te }: KLinePoint) => {
-    replay.percent = queue.isPlayedOut ? 100 : progressAt(te, Number(replay.startTime), Number(replay.endTime))
-  }
-
-  /**
-   * Shows the bars up to a time, and gives the newest one; nothing when they can't be had or aren't wanted any more. With
-   * `movesOn` the end of that bar becomes the replay's present.
-   */
-  async function loadHistory(time: number, movesOn: boolean): Promise<KLinePoint | undefined> {
-    const own = loading
-    const { panelName } = chart
-    moveCursor(time, { newFinish: true, fLoading: true })
-    try {
-      const page = await getStockData(Direction.older, (stage, bars) => {
-        if (stage !== 'front' || !panelName) return
-        // At once: indicators ask the services for volumes up to the present.
-        if (movesOn && !training.held) replay.replayTime = bars[0].te
-        if (training.held) training.held.parts ??= [...webChart_GetPanelPoints(panelName)]
-        webChart_ClearPointsInPanel(panelName)
-      })
-      if (!Array.isArray(page)) return undefined
-    } catch {
-      // The chart shows the picture for it.
-      return undefined
-    }
-    const newest = newestBar()
-    if (own !== loading || !newest) return undefined
-    const { held } = training
-    if (held && comparePeriodNames(chart.currentPeriod.name, held.period) > 0) {
-      held.bar = { ...newest }
-      showBarSoFar(held.bar, held.parts ?? [])
-    } else {
-      training.held = undefined
-      setPrice(newest)
-    }
-    return newest
-  }
-
-  /** The same, with the bars after that time in the queue, unless the replay is over. */
-  async function load(time: number, movesOn = replay.replayTime !== ''): Promise<KLinePoint | undefined> {
-    const own = {}
-    loading = own
-    askedTime = time
-    queue.clear()
-    const goesOn = replay.replayTime !== ''
-    const [newest] = await Promise.all([
-      loadHistory(time, movesOn),
-      goesOn && queue.begin(time, Number(replay.endTime)),
-    ])
-    if (own !== loading) return undefined
-    loading = undefined
-    if (newest && goesOn) showProgress(newest)
-    return newest
-  }
-
   /** Loads the bars anew, after a change of what they are. A replay that was playing plays on, and a new one can begin. */
   async function reload(mayBegin = true): Promise<void> {
     const own = training
-    const time = replay.replayTime || newestBar()?.te || askedTime
+    const time = replay.replayTime || newestBar()?.te || bars.askedTime
     // The beginning that is being looked for will be in the new period.
     if (time === undefined) return
     if (replay.replayState === ReplayState.PLAYING) {
@@ -244,13 +101,21 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     }
     const wasPlaying = Boolean(own.resumes && !own.registration)
     stopBars()
-    const newest = await load(time - 100, wasPlaying)
+    const newest = await bars.load(time - 100, wasPlaying)
     if (!newest || own !== training) return
     if (own.resumes) {
       restartTimer = setTimeout(startReplay, restartDelay)
     } else if (mayBegin && replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
       replay.replayState = ReplayState.READY
     }
+  }
+
+  /** Gets ready to play on from the bar that is the newest on the chart. */
+  async function beginAfter(bar: KLinePoint): Promise<void> {
+    const own = training
+    setPrice(bar)
+    await bars.queue.begin(bar.te, Number(replay.endTime))
+    if (own === training) replay.replayState = ReplayState.READY
   }
 
   /** Opens the account of a new training. False when it can't be had, or isn't wanted any more. */
@@ -275,24 +140,25 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     return true
   }
 
+  /** The replay goes on at the end of its newest bar, which it may have held back. */
+  function completeNewestBar(): void {
+    const whole = heldBar.release()
+    replay.replayTime = whole?.te ?? newestBar()?.te ?? replay.replayTime
+    if (!whole) return
+    setPrice(whole)
+    changeNewestBar(whole)
+  }
+
   async function startReplay(): Promise<void> {
     const own = training
-    const canStart = () => replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
-    if (own.registration || !canStart()) return
+    const canStart = replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
+    if (own.registration || !canStart) return
     own.resumes = true
     if (!replay.replayUserSetting.reviewId && !(await register(own))) return
     completeNewestBar()
     own.resumes = false
-    durationTimer ??= setInterval(() => {
-      replay.duration += 1
-    }, 1000)
     replay.replayState = ReplayState.PLAYING
-    runClock()
-  }
-
-  function runClock(): void {
-    stopBars()
-    barTimer = setInterval(playNextBar, speed)
+    clock.run()
   }
 
   function pauseReplay(): void {
@@ -303,21 +169,16 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
     if (replay.replayState === ReplayState.PLAYING) replay.replayState = ReplayState.PAUSE
   }
 
+  /** ms between two bars. */
   function changeSpeed(interval: number): void {
-    speed = interval
-    if (replay.replayState === ReplayState.PLAYING) runClock()
-  }
-
-  /** Tells the trader that the next bar is on its way. */
-  function showWaiting(isOn: boolean): void {
-    if (isOn === isWaiting || !chart.panelName) return
-    isWaiting = isOn
-    webChart_ShowLoading(chart.panelName, isOn, loadType.loadMore)
+    replay.speed = interval
+    if (replay.replayState === ReplayState.PLAYING) clock.run()
   }
 
   function playNextBar(): void {
     const { panelName } = chart
-    if (loading || !panelName) return
+    const { queue } = bars
+    if (bars.isLoading || !panelName) return
     const bar = queue.take(newestBar()?.t ?? 0)
     showWaiting(!bar && !queue.isPlayedOut)
     if (bar) {
@@ -325,7 +186,7 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
       setPrice(bar)
       const { sell, buy } = replay.currentPrice
       webChart_replayAddOnePoint(panelName, { ...bar, a: bar.to }, { sell, buy })
-      showProgress(bar)
+      bars.showProgress(bar)
     }
     if (queue.isPlayedOut) finish()
     else queue.fillInTime()
@@ -333,8 +194,9 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
 
   async function finish(): Promise<void> {
     const own = training
-    stopTimers()
-    queue.clear()
+    stopBars()
+    clock.stop()
+    bars.queue.clear()
     Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
     // Where the orders are closed. The rest of the bars may be on the chart before the service has confirmed that.
     const { sell, startTime, endTime } = replay.currentPrice
@@ -355,40 +217,23 @@ export function createPlayer({ getStockData, barsSince }: KLineLoader) {
   /** Shows the rest at once, and finishes. */
   function stopReplay(): void {
     if (!replay.isUnderWay) return
-    training.held = undefined
+    heldBar.release()
     finish()
-    load(Number(replay.endTime))
-  }
-
-  /** Gets ready to play on from the bar that is the newest on the chart. */
-  async function beginAfter(bar: KLinePoint): Promise<void> {
-    const own = training
-    setPrice(bar)
-    await queue.begin(bar.te, Number(replay.endTime))
-    if (own === training) replay.replayState = ReplayState.READY
-  }
-
-  /** Before a change to a longer period: in a pause the trader must not see how its newest bar will end. */
-  function holdPrice(from: string, to: string): void {
-    const isLonger = comparePeriodNames(to, from) > 0
-    if (replay.replayState === ReplayState.PAUSE && isLonger) training.held ??= { period: from }
+    bars.load(Number(replay.endTime))
   }
 
   return {
     get training() {
       return training
     },
-    newestBar,
+    heldBar,
     reset,
-    load,
+    load: bars.load,
     reload,
     beginAfter,
-    holdPrice,
-    quoteAgain,
     startReplay,
     pauseReplay,
     changeSpeed,
     stopReplay,
-    playNextBar,
   }
 }

@@ -10,7 +10,7 @@ import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
-import { ReplayMode, ReplayState } from '../tables/replay'
+import { ReplayMode, ReplayState, usualSpeed } from '../tables/replay'
 import { accountFigures } from '../trading/account'
 import type { HistoryEntry, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
 import { useMainStore } from './main'
@@ -81,6 +81,8 @@ export const useReplayStore = defineStore('replay', {
     startTime: '' as number | '',
     endTime: '' as number | '',
     percent: 0,
+    /** ms between two bars. */
+    speed: usualSpeed,
     /** Seconds since the start of the review, pauses included. */
     duration: 0,
     replayList: [] as ReplaySummary[],

@@ -2,7 +2,7 @@
  * What an order costs and what it is worth: margin, commission and profit by the rules of the symbol. A buy opens at the buy
  * price and is valued and closed at the sell price; a sell the other way round.
  */
-import { exactDecimal } from '../../webchart/engine'
+import { exactDecimal, type KLinePoint } from '../../webchart/engine'
 import type { MarginRates, Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import type { OrderValuation, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from './records'
@@ -26,6 +26,29 @@ export const replaySpreadPrice = (
   { spreads }: Pick<ReplayAccountSetting, 'spreads'>,
   { digits }: Pick<Stock, 'digits'>,
 ): number => pointsToPrice(spreads, digits).plus(price).toNumber()
+
+/** What traders get and pay on a bar. */
+export function pricesOf(
+  { o, h, l, c, cha, char, t, te }: Readonly<KLinePoint>,
+  account: Readonly<ReplayAccountSetting>,
+  symbol: Readonly<Stock>,
+): ReplayCurrentPrice {
+  const buyPrice = (price: number) => replaySpreadPrice(price, account, symbol)
+  return {
+    sell: c,
+    buy: buyPrice(c),
+    openSell: o,
+    openBuy: buyPrice(o),
+    highSell: h,
+    highBuy: buyPrice(h),
+    lowSell: l,
+    lowBuy: buyPrice(l),
+    change: cha,
+    changeRate: char,
+    startTime: t,
+    endTime: te,
+  }
+}
 
 export const isSell = (orderType: number): boolean => orderType === OrderType.sell
 
