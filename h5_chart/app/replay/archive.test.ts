@@ -40,12 +40,9 @@ beforeEach(() => {
   training = {}
   heldBar = new HeldBar(async () => [])
   load.mockReset().mockResolvedValue(bars[0])
-  archive = useArchive({
-    player: { training, heldBar, reset, load },
-    changeStock: (stock) => useVarietyStore().setReplayStock(stock),
-    loadTimeRanges: async () => undefined,
-    loadTerms: async () => true,
-  })
+  vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue({ periodList: [] })
+  vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({}))
+  archive = useArchive({ training, heldBar, reset, load })
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -103,7 +100,8 @@ test('a replay is saved under one id, and goes on from there with its account an
     }),
   )
   expect(replay.replayUserSetting).toMatchObject({ balance: 321, reviewId: 6 })
-  expect([replay.replayState, replay.duration, replay.replayTime]).toEqual([ReplayState.PAUSE, 60, bars[0].te])
+  expect([replay.replayState, replay.duration]).toEqual([ReplayState.PAUSE, 60])
+  expect(load).toHaveBeenCalledWith(bars[0].t)
   expect(useOrderStore().historyList).toHaveLength(1)
 })
 

@@ -17,7 +17,7 @@ import { htmlText, t } from '../locales/translator'
 import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
-import type { ReplaySummary, Stock } from '../records'
+import type { ReplaySummary } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useOrderStore } from '../stores/order'
 import { defaultDrillAccount, useReplayStore } from '../stores/replay'
@@ -29,13 +29,7 @@ import { newestBar } from './newestBar'
 import type { Player } from './player'
 import type { FinishedReview, ReplayArchive } from './records'
 import { reviewSetting } from './registration'
-
-interface Replayer {
-  readonly player: Pick<Player, 'training' | 'heldBar' | 'reset' | 'load'>
-  changeStock(stock: Partial<Stock>): void
-  loadTimeRanges(): Promise<unknown>
-  loadTerms(time?: number): Promise<boolean>
-}
+import { changeStock, loadTerms, loadTimeRanges } from './symbol'
 
 /** What an archive keeps of its symbol. */
 const stockFields = [
@@ -86,7 +80,7 @@ export function completeArchive(given: ReplayArchive): ReplayArchive | undefined
   }
 }
 
-export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: Replayer) {
+export function useArchive(player: Pick<Player, 'training' | 'heldBar' | 'reset' | 'load'>) {
   const chart = useChartStore()
   const variety = useVarietyStore()
   const orders = useOrderStore()
@@ -226,7 +220,7 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     replay.updateAccountInfo({ spreads, spreadsId, commissions })
     showDrawings(archive.drawList)
     loadTimeRanges()
-    const [reviewId, newest] = (await loadTerms())
+    const [reviewId, newest] = (await loadTerms(player))
       ? await Promise.all([
           replay.waitFor('start', registerAgain(archive)).catch(() => undefined),
           player.load(replayTime),
@@ -242,7 +236,6 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     own.archiveId = archive.id
     replay.updateAccountInfo({ ...archive.setting, reviewId })
     showOrders(holdList, historyList)
-    replay.replayTime = newest.te
     replay.replayState = ReplayState.PAUSE
   }
 
@@ -263,7 +256,7 @@ export function useArchive({ player, changeStock, loadTimeRanges, loadTerms }: R
     player.reset()
     const own = player.training
     Object.assign(replay, { startTime, endTime })
-    if (!(await loadTerms(endTime))) return
+    if (!(await loadTerms(player, endTime))) return
     if (!(await player.load(endTime))) return
     const panel = currentPanel()
     if (panel) {

@@ -1,10 +1,11 @@
 /**
- * The live chart while a replay runs: it is put aside whole and comes back as it was. The replay has a panel of its own, so
- * that nothing of a training gets into the user's saved charts.
+ * The live chart while a replay runs: it is put aside whole, comes back as it was, and catches up with the market. The replay
+ * has a panel of its own, so that nothing of a training gets into the user's saved charts.
  */
 import {
   type _PanelParam,
   type KLinePoint,
+  loadType,
   showResetButton,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
@@ -12,14 +13,16 @@ import {
   webChart_DeletePanel,
   webChart_GetPanelPoints,
   webChart_SetMainPanelXOffset,
+  webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
-import { Direction } from '../chart/historyLoader'
+import { Direction, type KLineLoader } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/savedCharts'
 import { eventBus } from '../eventBus'
 import type { Period, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import type { Loading } from '../stores/panelData'
+import { useVarietyStore } from '../stores/variety'
 
 /** What a saved chart leaves out, but its user would miss. */
 const ownFields = [
@@ -95,4 +98,52 @@ export function bringLiveChartBack({ record, panelData, bars, period, xOffset, o
   const isNewer = saved?.sync && saved.updateTime > record.updateTime
   // Another device has gone on with it.
   if (isNewer) eventBus.emit('updateChart', saved)
+}
+
+/** Tells whether the chart still shows what it shows now. */
+function stillShown(): () => boolean {
+  const chart = useChartStore()
+  const variety = useVarietyStore()
+  const { panelName } = chart
+  const { symbolId } = variety.stock
+  return () => chart.panelName === panelName && variety.stock.symbolId === symbolId
+}
+
+/** Once it is back: the terms of its symbol, and the bars that it lacks. */
+export function catchUp({ bars, panelData, record }: LiveChart, fillGap: KLineLoader['fillGap']): void {
+  const variety = useVarietyStore()
+  const terms = variety.getVarietyData().catch(() => {
+    // Loading the bars shows what is wrong.
+  })
+  const isOfOtherSymbol = record.panelInfo.stock?.symbolId !== variety.stock.symbolId
+  if (panelData.dataCount === 0 || isOfOtherSymbol) loadFirstBars(terms)
+  // Nothing is missing from a chart that shows an older time.
+  else if (panelData.newFinish) addMissedBars(bars[0].t, fillGap)
+}
+
+/** The replay began while the chart waited for another symbol or period. */
+async function loadFirstBars(terms: Promise<unknown>): Promise<void> {
+  const isShown = stillShown()
+  await terms
+  const panel = currentPanel()
+  if (!panel || !isShown()) return
+  const variety = useVarietyStore()
+  if (panel.stock?.symbolId !== variety.stock.symbolId) {
+    variety.giveToChart()
+    useChartStore().syncUserChart()
+  }
+  eventBus.emit('reloadChart')
+}
+
+/** Adds what has traded during the replay, or loads the chart anew when that can't be had. */
+async function addMissedBars(since: number, fillGap: KLineLoader['fillGap']): Promise<void> {
+  const chart = useChartStore()
+  const { panelName = '' } = chart
+  const isShown = stillShown()
+  webChart_ShowLoading(panelName, true, loadType.first)
+  const isWhole = await fillGap(since).catch(() => false)
+  // Whoever loads other bars meanwhile shows a sign of their own.
+  if (!isShown() || chart.panelData.loading) return
+  webChart_ShowLoading(panelName, false)
+  if (!isWhole) eventBus.emit('reloadChart')
 }

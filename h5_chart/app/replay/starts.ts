@@ -1,0 +1,89 @@
+/**
+ * Where a replay begins: among the bars that the live chart had, anywhere in the past, or in the range that was chosen. It can
+ * be started once the bars and the symbol's terms of that time are there.
+ */
+import {
+  type _PanelParam,
+  type KLinePoint,
+  tryNeedMoreFutureTradingTimeInXAaxis,
+  webChart_addPoints,
+  webChart_refresh_now,
+  webChart_TryNeedMoreData,
+} from '../../webchart/engine'
+import { Direction, moveCursor } from '../chart/historyLoader'
+import { showToast } from '../host/kit'
+import { t } from '../locales/translator'
+import { useChartStore } from '../stores/chart'
+import { useReplayStore } from '../stores/replay'
+import { ReplayState } from '../tables/replay'
+import { changePeriod } from './periodChange'
+import type { Player } from './player'
+import type { Challenge, ReplayTimes, SpecialTraining } from './records'
+import { changeStock, loadTerms, loadTimeRanges } from './symbol'
+import { randomStart, rangeOfPeriod } from './times'
+
+function setRange(startTime: number, endTime = Date.now()): void {
+  Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
+}
+
+/** Gets ready to play on from the start that is set. */
+async function loadStart(player: Player): Promise<void> {
+  if (!(await loadTerms(player))) return
+  const replay = useReplayStore()
+  const newest = await player.load(Number(replay.replayTime))
+  if (newest) Object.assign(replay, { startTime: newest.te, replayState: ReplayState.READY })
+}
+
+export async function startAnywhere(player: Player): Promise<void> {
+  const own = player.training
+  const ranges = await loadTimeRanges()
+  if (own !== player.training) return
+  if (!ranges) {
+    showToast(t('chart.openReplayAgain'))
+    return
+  }
+  setRange(randomStart(rangeOfPeriod(ranges, useChartStore().currentPeriod.name), Date.now()))
+  await loadStart(player)
+}
+
+/** Begins with the older half of these bars, newest first. */
+export async function startInTheMiddle(player: Player, panel: _PanelParam, bars: readonly KLinePoint[]): Promise<void> {
+  // What a replay does to its bars must not reach those of the live chart.
+  const past = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
+  const [newest] = past
+  setRange(newest.te)
+  moveCursor(newest.te, { newFinish: true, fLoading: false })
+  const { panelData } = useChartStore()
+  Object.assign(panelData, { lastTime: past[past.length - 1].t, dataCount: past.length, initLoaded: true })
+  webChart_addPoints(panel, past, Direction.older)
+  webChart_refresh_now(panel)
+  loadTimeRanges()
+  if (!(await loadTerms(player))) return
+  tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
+  webChart_TryNeedMoreData(panel)
+  await player.beginAfter(newest)
+}
+
+export async function changeStart(player: Player, { startTime, endTime }: ReplayTimes): Promise<void> {
+  player.reset()
+  setRange(startTime, endTime)
+  // It may go on to bars that weren't there when the last one began.
+  loadTimeRanges()
+  await loadStart(player)
+}
+
+/** Trains on an event or a pattern. Who keeps the period sees it in that one. */
+export async function trainOn(player: Player, { periodName, startTime, endTime }: SpecialTraining): Promise<void> {
+  player.reset()
+  const own = player.training
+  setRange(startTime, endTime)
+  if (!(await loadTerms(player))) return
+  const hasChanged = await changePeriod(player, periodName)
+  // Who leaves the replay refuses the question about the period with it.
+  if (!hasChanged && own === player.training) await player.reload()
+}
+
+export function challenge(player: Player, { startTime, endTime, ...stock }: Challenge): Promise<void> {
+  changeStock(stock)
+  return changeStart(player, { startTime: startTime - 100, endTime })
+}
