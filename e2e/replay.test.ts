@@ -175,7 +175,7 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await expect.poll(liveChart).toEqual(before)
 })
 
-test('a finger trains on what the service picks, from the menu to the result, and finds it in the statistics', async () => {
+test('a finger trains on what the service picks, after a look at a test, too, and finds the result in the statistics', async () => {
   const { page } = chart
   const tool = page.locator('.replay-tool')
   const fromMenu = async (name: string) => {
@@ -188,11 +188,19 @@ test('a finger trains on what the service picks, from the menu to the result, an
   const { currentPeriod: before } = await chart.store<{ currentPeriod: { name: string } }>('chart')
   await chart.askScreen('toReplay')
   await begins()
+  const lookAtTest = async () => {
+    await page.locator('.sheet .row', { hasText: ', Test' }).first().getByText('Open Chart').tap()
+    await tool.getByText('Test').waitFor()
+    await chart.isLoaded()
+  }
+  await fromMenu('Replay History')
+  await lookAtTest()
 
   await fromMenu('Specialized Training')
   await train('.row', 'End of the bond purchases')
   await page.getByText('Got it').tap()
   await begins()
+  await tool.getByText('Training').waitFor()
   expect(await chart.store('chart')).toMatchObject({ currentPeriod: { name: 'MN1', delete: false } })
   expect(new Date((await replay()).startTime)).toEqual(new Date(Date.UTC(2026, 0, 22, 13)))
 
@@ -222,6 +230,13 @@ test('a finger trains on what the service picks, from the menu to the result, an
   const { width = 0 } = (await statistics.boundingBox()) ?? {}
   await statistics.tap({ position: { x: width * 0.8, y: 100 } })
   expect(await page.locator('.sheet figure dl').textContent()).toContain(result?.trim())
+
+  await lookAtTest()
+  await tool.getByText('Test').tap()
+  await page.locator('.sheet').getByText('Training').tap()
+  await page.getByText('Confirm', { exact: true }).tap()
+  await begins()
+  await tool.getByText('Training').waitFor()
 })
 
 /** The page takes silence for a lost answer sooner than usual. */

@@ -10,7 +10,7 @@ import type {
   ExamDuration,
   FinishedReview,
   ReplayFinishInfo,
-  ReplayTimes,
+  ReplayStart,
   SpecialTraining,
 } from './replay/records'
 
@@ -57,7 +57,7 @@ export interface PageEvents {
 
   // A replay
   /** Begins anew in this range. */
-  chart_replayTimeSelect: [range: ReplayTimes]
+  chart_replayTimeSelect: [start: ReplayStart]
   replay_specialTraining: [training: SpecialTraining]
   replay_toChallenge: [challenge: Challenge]
   replay_pause: []

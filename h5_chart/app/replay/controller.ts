@@ -106,7 +106,7 @@ export function useReplayController(loader: KLineLoader) {
 
   listenForShareText()
   const archive = useArchive(player)
-  eventBus.on('chart_replayTimeSelect', (range) => changeStart(player, range))
+  eventBus.on('chart_replayTimeSelect', (start) => changeStart(player, start))
   eventBus.on('replay_specialTraining', (training) => trainOn(player, training))
   eventBus.on('replay_toChallenge', (given) => challenge(player, given))
   eventBus.on('replay_pause', player.pauseReplay)

@@ -11,6 +11,11 @@ export interface ReplayTimes {
   readonly endTime: number
 }
 
+/** What the trader chose to begin with; without a mode it stays as it is. */
+export interface ReplayStart extends ReplayTimes {
+  readonly mode?: number
+}
+
 /** An event or a pattern to train on. */
 export interface SpecialTraining extends ReplayTimes {
   readonly periodName: string

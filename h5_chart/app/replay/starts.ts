@@ -15,15 +15,23 @@ import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
-import { ReplayState } from '../tables/replay'
+import { ReplayMode, ReplayState } from '../tables/replay'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
-import type { Challenge, ReplayTimes, SpecialTraining } from './records'
+import type { Challenge, ReplayStart, SpecialTraining } from './records'
 import { changeStock, loadTerms, loadTimeRanges } from './symbol'
 import { randomStart, rangeOfPeriod } from './times'
 
 function setRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
+}
+
+/** Ends what was played, and sets what comes. */
+function begin(player: Player, { startTime, endTime, mode }: ReplayStart): void {
+  const replay = useReplayStore()
+  if (mode !== undefined && mode !== replay.replayMode) replay.setReplayMode(mode)
+  player.reset()
+  setRange(startTime, endTime)
 }
 
 /** Gets ready to play on from the start that is set. */
@@ -64,19 +72,17 @@ export async function startInTheMiddle(player: Player, panel: _PanelParam, bars:
   await player.beginAfter(newest)
 }
 
-export async function changeStart(player: Player, { startTime, endTime }: ReplayTimes): Promise<void> {
-  player.reset()
-  setRange(startTime, endTime)
+export async function changeStart(player: Player, start: ReplayStart): Promise<void> {
+  begin(player, start)
   // It may go on to bars that weren't there when the last one began.
   loadTimeRanges()
   await loadStart(player)
 }
 
-/** Trains on an event or a pattern. Who keeps the period sees it in that one. */
-export async function trainOn(player: Player, { periodName, startTime, endTime }: SpecialTraining): Promise<void> {
-  player.reset()
+/** Trains on an event or a pattern, also after an exam. Who keeps the period sees it in that one. */
+export async function trainOn(player: Player, { periodName, ...times }: SpecialTraining): Promise<void> {
+  begin(player, { ...times, mode: ReplayMode.DRILL })
   const own = player.training
-  setRange(startTime, endTime)
   if (!(await loadTerms(player))) return
   const hasChanged = await changePeriod(player, periodName)
   // Who leaves the replay refuses the question about the period with it.

@@ -1,0 +1,61 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createApp, h } from 'vue'
+import { eventBus } from '../eventBus'
+import { deviceOffset, formatDateTime } from '../format/dates'
+import { useChartStore } from '../stores/chart'
+import { useReplayStore } from '../stores/replay'
+import { ReplayMode } from '../tables/replay'
+import modePicker from './modePicker.vue'
+
+const hour = 3_600_000
+const startTime = Date.UTC(2024, 0, 10, 12)
+const endTime = startTime + 500 * hour
+
+const sheet = () => document.querySelector('.sheet')?.textContent ?? ''
+const tap = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('.sheet button')]
+    .find(({ textContent }) => textContent?.trim() === name)!
+    .click()
+
+let unmount = () => {}
+const chosen = vi.fn()
+function show(mode: number): void {
+  setActivePinia(createPinia())
+  useChartStore().curUtc = { label: '', value: deviceOffset(startTime) + 3 }
+  const replay = useReplayStore()
+  replay.setReplayMode(mode)
+  Object.assign(replay, { startTime, endTime })
+  eventBus.on('chart_replayTimeSelect', chosen)
+  const app = createApp(() => h(modePicker, { show: true, picked: { startTime: 0, endTime: 0, quick: -1 } }))
+  app.mount(document.createElement('div'))
+  unmount = () => app.unmount()
+}
+afterEach(() => {
+  unmount()
+  eventBus.off('chart_replayTimeSelect', chosen)
+  chosen.mockReset()
+  document.body.replaceChildren()
+})
+
+test('the range is told by the clock of the chart’s zone, and begins anew as it was', () => {
+  show(ReplayMode.DRILL)
+  expect(sheet()).toContain(formatDateTime(startTime + 3 * hour, 'YYYY/MM/DD HH:mm'))
+  expect(sheet()).not.toContain('Test')
+  tap('Confirm')
+  expect(chosen).toHaveBeenCalledExactlyOnceWith({ startTime, endTime, mode: ReplayMode.DRILL })
+})
+
+test('after an exam follows another one over its range, or a training', async () => {
+  show(ReplayMode.EXAM)
+  expect(sheet()).not.toContain('Past')
+  tap('Confirm')
+  expect(chosen).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.EXAM })
+
+  unmount()
+  show(ReplayMode.EXAM)
+  tap('Training')
+  await expect.poll(sheet).toContain('Past 3M')
+  tap('Confirm')
+  expect(chosen).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.DRILL })
+})
