@@ -10,7 +10,9 @@ import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
-import { completeArchive, moveToPanel, useArchive } from './archive'
+import { loadArchive, saveArchive } from './archive'
+import { completeArchive, moveToPanel } from './archiveRecord'
+import { reopen } from './finishedReview'
 import { HeldBar } from './heldBar'
 import type { Player } from './player'
 import type { ReplayArchive } from './records'
@@ -20,12 +22,10 @@ const bars = makeBars(30)
 const name = 'replay'
 const [horizontalLine, average, strength] = [6, 208, 310]
 
-let archive: ReturnType<typeof useArchive>
 let replay: ReturnType<typeof useReplayStore>
 const reset = vi.fn()
 const load = vi.fn(async (): Promise<KLinePoint | undefined> => bars[0])
-let training: Player['training']
-let heldBar: HeldBar
+let player: Pick<Player, 'training' | 'heldBar' | 'reset' | 'load'>
 const question = () => document.querySelector('.van-dialog__message')
 
 beforeEach(() => {
@@ -37,12 +37,10 @@ beforeEach(() => {
   useVarietyStore().setReplayStock({ symbolId: '7', uniqueCode: 'Gold', name: 'Gold' })
   replay.replayState = ReplayState.PLAYING
   reset.mockReset()
-  training = {}
-  heldBar = new HeldBar(async () => [])
   load.mockReset().mockResolvedValue(bars[0])
   vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue({ periodList: [] })
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({}))
-  archive = useArchive({ training, heldBar, reset, load })
+  player = { training: {}, heldBar: new HeldBar(async () => []), reset, load }
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -78,8 +76,8 @@ test('a replay is saved under one id, and goes on from there with its account an
   useOrderStore().updateOrderItem({ type: 'history', data: depositRow(replay.replayUserSetting, bars[0].te) })
   replay.updateAccountInfo({ balance: 321, reviewId: 5, spreadsId: 7, spreads: 50 })
   replay.duration = 60
-  await archive.save()
-  await archive.save()
+  await saveArchive(player)
+  await saveArchive(player)
   expect([saved[0].id === saved[1].id, replay.replayList.length, saved[0].replayTime]).toEqual([true, 1, bars[0].t])
 
   replay.replayState = ReplayState.FINISH
@@ -91,7 +89,7 @@ test('a replay is saved under one id, and goes on from there with its account an
   })
   vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(saved[0])
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
-  await archive.load(replay.replayList[0])
+  await loadArchive(player, replay.replayList[0])
   expect(reset).toHaveBeenCalledOnce()
   expect(register).toHaveBeenCalledWith(
     expect.objectContaining({
@@ -109,9 +107,9 @@ test('within the bar of a longer period a replay is saved as it was in the short
   const save = vi.spyOn(quotesApi, 'saveReplayInfo').mockResolvedValue()
   useChartStore().setPeriod('D1')
   replay.replayState = ReplayState.PAUSE
-  heldBar.prepare('M5', 'D1')
+  player.heldBar.prepare('M5', 'D1')
   replay.replayTime = bars[0].t + 300_000
-  await archive.save()
+  await saveArchive(player)
   expect(save).toHaveBeenCalledWith(
     expect.objectContaining({ period: expect.objectContaining({ name: 'M5' }), replayTime: bars[0].t + 299_999 }),
   )
@@ -152,8 +150,8 @@ test.each(['review', 'bars'])(
       load.mockImplementationOnce(async () => undefined)
     }
     replay.replayState = ReplayState.FINISH
-    await archive.load(saved())
-    expect([replay.replayTime, training.archiveId, replay.replayUserSetting.reviewId]).toEqual([
+    await loadArchive(player, saved())
+    expect([replay.replayTime, player.training.archiveId, replay.replayUserSetting.reviewId]).toEqual([
       '',
       undefined,
       undefined,
@@ -166,9 +164,9 @@ test('of two archives the one that was chosen last opens, and none for who plays
   const answers: ((archive: ReplayArchive) => void)[] = []
   vi.spyOn(quotesApi, 'getReplayInfo').mockImplementation(() => new Promise((answer) => answers.push(answer)))
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
-  const first = archive.load({ ...saved(), id: 1 })
+  const first = loadArchive(player, { ...saved(), id: 1 })
   await expect.poll(() => answers.length).toBe(1)
-  const last = archive.load({ ...saved(), id: 2 })
+  const last = loadArchive(player, { ...saved(), id: 2 })
   await expect.poll(() => answers.length).toBe(2)
   answers[0](saved())
   await first
@@ -186,7 +184,7 @@ test('a replay that plays is only left after a question, and not for an archive 
   const times = { saveTime: 0, startTime: 0, endTime: 0 }
   const period = useChartStore().getPeriodByName('H1')
   const answer = async (button: string, schedule: number) => {
-    const loaded = archive.load({ ...times, id: 1, stock: { uniqueCode: '<img src=x>' }, period, schedule })
+    const loaded = loadArchive(player, { ...times, id: 1, stock: { uniqueCode: '<img src=x>' }, period, schedule })
     await expect.poll(() => question()?.textContent).toContain(`<img src=x>, H1 (${schedule}%)`)
     document.querySelector<HTMLElement>(`.van-dialog__${button}`)?.click()
     await loaded
@@ -198,7 +196,7 @@ test('a replay that plays is only left after a question, and not for an archive 
   expect([reset.mock.calls.length, replay.replayState]).toEqual([0, ReplayState.PLAYING])
 
   const stock = { uniqueCode: 'Silver' }
-  const reopened = archive.reopen({ stock, reviewId: 3, reviewMode: ReplayMode.EXAM, startTime: 0, endTime: 1 })
+  const reopened = reopen(player, { stock, reviewId: 3, reviewMode: ReplayMode.EXAM, startTime: 0, endTime: 1 })
   await expect.poll(() => question()?.textContent).toContain('finished replay of Silver')
   document.querySelector<HTMLElement>('.van-dialog__cancel')?.click()
   await reopened

@@ -25,7 +25,8 @@ import { useVarietyStore } from '../stores/variety'
 import { FullType } from '../tables/chartSettings'
 import { PeriodUnit } from '../tables/periods'
 import { ReplayMode, usualSpeed } from '../tables/replay'
-import { useArchive } from './archive'
+import { loadArchive, saveArchive } from './archive'
+import { reopen } from './finishedReview'
 import { bringLiveChartBack, catchUp, type LiveChart, putLiveChartAside } from './liveChart'
 import { changePeriod, reload } from './periodChange'
 import { createPlayer } from './player'
@@ -105,14 +106,13 @@ export function useReplayController(loader: KLineLoader) {
   }
 
   listenForShareText()
-  const archive = useArchive(player)
   eventBus.on('chart_replayTimeSelect', (start) => changeStart(player, start))
   eventBus.on('replay_specialTraining', (training) => trainOn(player, training))
   eventBus.on('replay_toChallenge', (given) => challenge(player, given))
   eventBus.on('replay_pause', player.pauseReplay)
-  eventBus.on('chart_saveReplay', archive.save)
-  eventBus.on('chart_loadReplay', archive.load)
-  eventBus.on('chart_replayHistory', archive.reopen)
+  eventBus.on('chart_saveReplay', () => saveArchive(player))
+  eventBus.on('chart_loadReplay', (archive) => loadArchive(player, archive))
+  eventBus.on('chart_replayHistory', (review) => reopen(player, review))
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) player.pauseReplay()
   })

@@ -1,7 +1,7 @@
-/** How a training is registered with the review service before it plays, and the first row of its account. Pure. */
+/** What the review service is told of a training before it plays: its terms, and the orders that it begins with. Pure. */
 import type { Period, Stock } from '../records'
 import { OrderType } from '../tables/orders'
-import { OrderStatus, type ReplayAccountSetting, type ReplayDeposit } from '../trading/records'
+import { type HistoryEntry, OrderStatus, type ReplayAccountSetting, type ReplayDeposit } from '../trading/records'
 
 /** As the replay store has it. */
 interface ModeAndRange {
@@ -31,6 +31,17 @@ export const reviewSetting = (
   symbolId,
   profitLossCurrency: account.currency,
   exType: 1,
+})
+
+/** What becomes of an order in the service's own list. */
+export const checkFlag = { held: 1, closed: 3 } as const
+
+/** An order of an archive, which the new review doesn't know yet. */
+export const archivedOrder = (order: HistoryEntry) => ({
+  ...order,
+  closePrice: order.realClosePrice,
+  openPrice: order.realOpenPrice,
+  checkFlag: order.orderStatus === OrderStatus.closed ? checkFlag.closed : checkFlag.held,
 })
 
 /** The fields of an order that a deposit doesn't have. The review service wants them all the same. */

@@ -1,0 +1,74 @@
+/** Opens a finished replay from the history, to look at its trades on the chart. */
+import { webchart_history_center } from '../../webchart/engine'
+import { showToast } from '../host/kit'
+import { htmlText, t } from '../locales/translator'
+import { ApiError } from '../net/client'
+import { tradeApi } from '../net/tradeApi'
+import { currentPanel } from '../stores/chart'
+import { useReplayStore } from '../stores/replay'
+import type { ReplayAccountSetting } from '../trading/records'
+import type { Player } from './player'
+import type { FinishedReview, ReviewOrders } from './records'
+import { checkFlag } from './registration'
+import { askToReplace, showOrders } from './replacing'
+import { changeStock, loadTerms, loadTimeRanges } from './symbol'
+
+const accountAtTheEnd = (
+  attach: ReviewOrders['attach'],
+  reviewId: FinishedReview['reviewId'],
+): Partial<ReplayAccountSetting> => ({
+  accountNum: 10_000,
+  accountName: 'AUTO',
+  currency: attach.profitLossCurrency,
+  commissionCurrency: attach.commissionsCurrency,
+  initAmount: attach.initFund,
+  spreads: attach.spreads,
+  leverage: attach.lever,
+  openPositionRatio: attach.stopOutLevel,
+  balance: attach.balance,
+  netWorth: attach.balance,
+  remainMargin: attach.balance,
+  orderType: 0,
+  commissions: 0,
+  swap: 0,
+  usedMargin: 0,
+  position: 0,
+  reviewId,
+})
+
+export async function reopen(
+  player: Pick<Player, 'training' | 'reset' | 'load'>,
+  review: FinishedReview,
+): Promise<void> {
+  const { stock, reviewId, reviewMode, startTime, endTime } = review
+  const replay = useReplayStore()
+  const x = stock.uniqueCode || stock.symbolCode
+  const isWanted = await askToReplace(player, review, htmlText('chart.openFinishedTips', { x }))
+  if (!isWanted()) return
+  changeStock(stock)
+  replay.setReplayMode(reviewMode)
+  player.reset()
+  const own = player.training
+  Object.assign(replay, { startTime, endTime })
+  if (!(await loadTerms(player, endTime))) return
+  if (!(await player.load(endTime))) return
+  const panel = currentPanel()
+  if (panel) {
+    webchart_history_center.cleanPanel(panel.name)
+    // They are what the trader came to see.
+    panel._history_trade_visibility = true
+  }
+  loadTimeRanges()
+  try {
+    const { pageDatas, attach } = await tradeApi.getOrderListByReviewId({ isPage: 0, reviewId })
+    if (own !== player.training) return
+    const closed = pageDatas.filter((order) => order.checkFlag === checkFlag.closed)
+    showOrders(
+      [],
+      closed.sort((a, b) => Number(b.closeTime) - Number(a.closeTime)),
+    )
+    replay.updateAccountInfo(accountAtTheEnd(attach, reviewId))
+  } catch (error) {
+    if (own === player.training) showToast(error instanceof ApiError ? error.message : t('chart.loadFailed'))
+  }
+}
