@@ -223,6 +223,12 @@ export const useReplayStore = defineStore('replay', {
       Object.assign(this.replayUserSetting, values)
     },
 
+    /** Changes what trading costs, of which the symbol tells, too. */
+    setCosts(costs: Partial<Pick<ReplayAccountSetting, 'spreads' | 'commissions'>>): void {
+      this.updateAccountInfo(costs)
+      parts().variety.setReplayStock(costs, false)
+    },
+
     calculateAccount(): void {
       this.updateAccountInfo(accountFigures(parts().orders.userHoldOrderList, this.replayUserSetting.balance))
     },

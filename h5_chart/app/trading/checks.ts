@@ -11,7 +11,7 @@ import { closePriceOf, isSell, type Market, pointsToPrice } from './valuation'
 export const maxReplayHoldOrders = 100
 
 /** The codes are known to the host. */
-export const replayResultCodes = {
+const replayResultCodes = {
   st10000: { subCode: '10000', message: 'chart.tradeErrorByMargin' },
   st10001: { subCode: '10001', message: 'chart.takeProcessError' },
   st10002: { subCode: '10002', message: 'chart.stopLossError' },
