@@ -31,7 +31,7 @@ import { bringLiveChartBack, catchUp, type LiveChart, putLiveChartAside } from '
 import { changePeriod, reload } from './periodChange'
 import { createPlayer } from './player'
 import { listenForShareText } from './shareText'
-import { challenge, changeStart, startAnywhere, startInTheMiddle, trainOn } from './starts'
+import { changeStart, startAnywhere, startChallenge, startInTheMiddle, startTheme } from './starts'
 import { takeStock } from './symbol'
 
 /** With fewer bars there is nothing to replay; with so many, the replay begins in their middle. */
@@ -107,8 +107,8 @@ export function useReplayController(loader: KLineLoader) {
 
   listenForShareText()
   eventBus.on('chart_replayTimeSelect', (start) => changeStart(player, start))
-  eventBus.on('replay_specialTraining', (training) => trainOn(player, training))
-  eventBus.on('replay_toChallenge', (given) => challenge(player, given))
+  eventBus.on('replay_specialTraining', (training) => startTheme(player, training))
+  eventBus.on('replay_toChallenge', (challenge) => startChallenge(player, challenge))
   eventBus.on('replay_pause', player.pauseReplay)
   eventBus.on('chart_saveReplay', () => saveArchive(player))
   eventBus.on('chart_loadReplay', (archive) => loadArchive(player, archive))

@@ -46,7 +46,7 @@ function show(pageDatas: ReviewEntry[] | null): void {
 }
 beforeEach(() => {
   setActivePinia(createPinia())
-  useReplayStore().replayMode = ReplayMode.DRILL
+  useReplayStore().setReplayMode(ReplayMode.DRILL)
 })
 afterEach(() => {
   unmount()

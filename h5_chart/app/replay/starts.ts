@@ -80,7 +80,7 @@ export async function changeStart(player: Player, start: ReplayStart): Promise<v
 }
 
 /** Trains on an event or a pattern, also after an exam. Who keeps the period sees it in that one. */
-export async function trainOn(player: Player, { periodName, ...times }: SpecialTraining): Promise<void> {
+export async function startTheme(player: Player, { periodName, ...times }: SpecialTraining): Promise<void> {
   begin(player, { ...times, mode: ReplayMode.DRILL })
   const own = player.training
   if (!(await loadTerms(player))) return
@@ -89,7 +89,7 @@ export async function trainOn(player: Player, { periodName, ...times }: SpecialT
   if (!hasChanged && own === player.training) await player.reload()
 }
 
-export function challenge(player: Player, { startTime, endTime, ...stock }: Challenge): Promise<void> {
+export function startChallenge(player: Player, { startTime, endTime, ...stock }: Challenge): Promise<void> {
   changeStock(stock)
   return changeStart(player, { startTime: startTime - 100, endTime })
 }
