@@ -1,9 +1,7 @@
 /** The symbol of a replay, and what is known of it then: its terms of that time, and which bars the server has. */
-import { type ChartStock, webChart_PanelChangeStock } from '../../webchart/engine'
 import { quotesApi } from '../net/quotesApi'
 import { retryDelay } from '../net/retries'
 import type { Stock } from '../records'
-import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import type { Player } from './player'
@@ -25,8 +23,7 @@ export function takeStock(stock: Partial<Stock>): void {
 /** The replay goes on to another symbol. */
 export function changeStock(stock: Partial<Stock>): void {
   takeStock(stock)
-  const { panelName } = useChartStore()
-  if (panelName) webChart_PanelChangeStock(panelName, { ...useVarietyStore().replayStock } as ChartStock)
+  useVarietyStore().giveToChart()
 }
 
 /** Which times each period has bars of. Without them no other times can be chosen, so it is tried until they are there. */

@@ -120,11 +120,11 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
-    /** The chart becomes one of this symbol. A price adjustment belongs to the one before, unless `resetAdjust` is false. */
+    /** The chart becomes one of the current symbol. A price adjustment belongs to the one before, unless `resetAdjust` is false. */
     giveToChart(resetAdjust = true): void {
       const chart = useChartStore()
       if (!chart.panelName) return
-      webChart_PanelChangeStock(chart.panelName, { ...this.stock } as ChartStock, resetAdjust)
+      webChart_PanelChangeStock(chart.panelName, { ...this.currentStock } as ChartStock, resetAdjust)
       chart.notePanel()
     },
 
