@@ -12,13 +12,16 @@ const [second, hour, day] = [1000, 3_600_000, 86_400_000]
 export const deviceOffset = (at = Date.now()): number => -new Date(at).getTimezoneOffset() / 60
 
 /** Moves a time so that the device's clock fields show the wall clock of another zone. */
-function shiftToUtc(time: number | Date, offset?: number | null): number {
+export function shiftToUtc(time: number | Date, offset?: number | null): number {
   const millis = Number(time)
   if (typeof offset !== 'number' || Number.isNaN(offset)) return millis
   const shifted = millis - (deviceOffset(millis) - offset) * hour
   // The result is read with the device's clock, which may be set differently at that moment.
   return millis - (deviceOffset(shifted) - offset) * hour
 }
+
+/** The way back: when the wall clock of that zone shows what the device's clock fields show at `clock`. */
+export const timeOfClock = (clock: number, offset: number): number => clock + (deviceOffset(clock) - offset) * hour
 
 const language = () => pageLanguage.value as Language
 const two = (value: number) => String(value).padStart(2, '0')
