@@ -82,6 +82,12 @@ module.exports = {
       to: { path: `${engine}\\w+\\.ts$` },
     },
     {
+      name: 'the-start-has-no-kinds',
+      severity: 'error',
+      from: { path: `${engine}(engine|pageNames)\\.ts$` },
+      to: { path: `${engine}(index/|tools/\\w+\\.ts$)` },
+    },
+    {
       name: 'the-engine-does-not-know-the-app',
       severity: 'error',
       from: { path: engine, pathNot: tests },
