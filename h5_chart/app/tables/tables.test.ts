@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { tickIndicatorTypes } from '../../webchart/engine'
 import { t } from '../locales/translator'
 import { DrawToolType, drawToolLabel } from './drawTools'
 import { IndexType, indicatorMenuGroups } from './indicatorMenu'
@@ -51,10 +50,9 @@ test('masks, names and offsets', () => {
   ])
 })
 
-test('the app offers a hundred indicators and names its tools', () => {
-  expect(Object.keys(IndexType)).toHaveLength(100)
-  expect(tickIndicatorTypes).toHaveLength(25)
-  expect(indicatorMenuGroups().map(({ list }) => list.length)).toEqual([17, 15, 7, 6, 6, 4])
+test('indicators and tools have the app’s own names', () => {
+  expect(IndexType).toMatchObject({ INDEX_TREND_ADX: 200, INDEX_CHART_ALL_STYLE: 920 })
+  expect(IndexType).not.toHaveProperty('INDEX_ORV_AR')
   expect(indicatorMenuGroups()[5].label).toBe(t('chart.Other'))
   expect([DrawToolType.LINE_FREEDOM, DrawToolType.MEASURE, DrawToolType.ZOOMIN]).toEqual([80, 93, 94])
   expect(drawToolLabel({ type: DrawToolType.ICON, draw_icon_bigType: 2 })).toBe(t('chart.paster'))

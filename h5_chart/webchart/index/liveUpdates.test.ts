@@ -16,58 +16,35 @@ type Settings = Readonly<Record<string, number | string>>
 
 const averageMethods = [1, 2, 3, 4].map((calMode) => ({ calMode }))
 
-const kinds: readonly (readonly [number, ...Settings[]])[] = [
-  [T.INDEX_TREND_MA, {}, { period: 1, shift: 3 }],
-  [T.INDEX_TREND_EMA],
-  [T.INDEX_TREND_SMMA],
-  [T.INDEX_TREND_LWMA],
-  [T.INDEX_TREND_DEMA],
-  [T.INDEX_TREND_TEMA],
-  [T.INDEX_TREND_ENVELOPES, ...averageMethods],
-  [T.INDEX_TREND_BOLLINGER],
-  [T.INDEX_TREND_STDDEV, ...averageMethods],
-  [T.INDEX_TREND_TWAP, {}, { period: 3 }],
-  [T.INDEX_PROFILES_VWAP, {}, { periodMode: 6 }],
-  [T.INDEX_TREND_AMA],
-  [T.INDEX_TREND_FRAMA],
-  [T.INDEX_TREND_VIDYA],
-  [T.INDEX_TREND_ADX, {}, { period: 150 }],
-  [T.INDEX_TREND_ADX_WILDER, {}, { period: 1 }],
-  [T.INDEX_TREND_IKH],
-  [T.INDEX_TREND_SAR],
-  [T.INDEX_EXTEND_GMMA],
-  [T.INDEX_EXTEND_HMA, ...averageMethods],
-  [T.INDEX_EXTEND_HEIKEN_ASHI],
-  [T.INDEX_EXTEND_ZIGZAG, {}, { depth: 3, deviation: 0, backstep: 2 }],
-  [T.INDEX_SHOCK_ATR, {}, { period: 0 }],
-  [T.INDEX_SHOCK_BEARS],
-  [T.INDEX_SHOCK_BULLS],
-  [T.INDEX_SHOCK_CCI],
-  [T.INDEX_SHOCK_CHO, ...averageMethods],
-  [T.INDEX_SHOCK_DEM],
-  [T.INDEX_SHOCK_FORCE, ...averageMethods],
-  [T.INDEX_SHOCK_MACD, {}, { macdEma: 1 }],
-  [T.INDEX_SHOCK_MOMENTUM],
-  [T.INDEX_SHOCK_OSMA],
-  [T.INDEX_SHOCK_RSI],
-  [T.INDEX_SHOCK_RVI],
-  [T.INDEX_SHOCK_STOCH, ...averageMethods, { dPeriod: 1 }, { priceField: 2, slowing: 1 }],
-  [T.INDEX_SHOCK_TRIX],
-  [T.INDEX_SHOCK_WPR],
-  [T.INDEX_TURNOVER_AD],
-  [T.INDEX_TURNOVER_MFI],
-  [T.INDEX_TURNOVER_OBV],
-  [T.INDEX_TURNOVER_VOLUMES],
-  [T.INDEX_WILLIAMS_AC],
-  [T.INDEX_WILLIAMS_ALLIGATOR, {}, ...averageMethods],
-  [T.INDEX_WILLIAMS_AO],
-  [T.INDEX_WILLIAMS_FRACTALS],
-  [T.INDEX_WILLIAMS_GATOR],
-]
+/** Besides those that a new indicator has. */
+const moreSettings: Readonly<Record<number, readonly Settings[]>> = {
+  [T.INDEX_TREND_MA]: [{ period: 1, shift: 3 }],
+  [T.INDEX_TREND_ENVELOPES]: averageMethods,
+  [T.INDEX_TREND_STDDEV]: averageMethods,
+  [T.INDEX_TREND_TWAP]: [{ period: 3 }],
+  [T.INDEX_PROFILES_VWAP]: [{ periodMode: 6 }],
+  [T.INDEX_TREND_ADX]: [{ period: 150 }],
+  [T.INDEX_TREND_ADX_WILDER]: [{ period: 1 }],
+  [T.INDEX_EXTEND_HMA]: averageMethods,
+  [T.INDEX_EXTEND_ZIGZAG]: [{ depth: 3, deviation: 0, backstep: 2 }],
+  [T.INDEX_SHOCK_ATR]: [{ period: 0 }],
+  [T.INDEX_SHOCK_CHO]: averageMethods,
+  [T.INDEX_SHOCK_FORCE]: averageMethods,
+  [T.INDEX_SHOCK_MACD]: [{ macdEma: 1 }],
+  [T.INDEX_SHOCK_STOCH]: [...averageMethods, { dPeriod: 1 }, { priceField: 2, slowing: 1 }],
+  [T.INDEX_WILLIAMS_ALLIGATOR]: averageMethods,
+}
+
+/** Patterns, what waits for the services, and one whose colour counts an unchanged newest bar as rising. */
+const isSeries = (type: number) =>
+  !(type >= T.INDEX_CHART_FLAG_RISING && type <= T.INDEX_CANDLE_GAP) &&
+  ![T.INDEX_PROFILES_TPO, T.KLINE_EVENT, T.INDEX_WILLIAMS_BW_MFI].some((other) => other === type)
+
+const kinds = indexModules.codes().filter((type) => indexModules.find(type)?.calcNewData && isSeries(type))
 // With too few bars these keep nothing at all, and wait for the next full calculation.
 const withoutRecord: readonly number[] = [T.INDEX_TREND_VIDYA, T.INDEX_WILLIAMS_FRACTALS]
-const cases = kinds.flatMap(([type, ...variants]) =>
-  [...(variants.length > 0 ? variants : [{}])].flatMap((settings) =>
+const cases = kinds.flatMap((type) =>
+  [{}, ...(moreSettings[type] ?? [])].flatMap((settings) =>
     (withoutRecord.includes(type) ? [20, 90] : [3, 20, 90]).map((barCount) => ({ type, settings, barCount })),
   ),
 )

@@ -5,11 +5,11 @@ import {
   webChart_DrawToolOptionsDefault,
   webChart_modifyDrawToolOption,
 } from './drawToolOptions'
-import { webChart_ToolType as T } from './toolTypes'
+import { isDrawType, webChart_ToolType as T } from './toolTypes'
 
 test('every drawing tool has a row, and the applied table loses only what JSON can not hold', () => {
-  const codes = [...Array.from({ length: 89 }, (_, i) => i + 6), 99, 2000]
-  expect(Object.keys(webChart_DrawToolOptionsDefault).map(Number)).toEqual(codes)
+  const tools = Object.values(T).filter((type) => type > T.MAGIC && isDrawType({ type }))
+  expect(Object.keys(webChart_DrawToolOptionsDefault).map(Number)).toEqual([...tools, T.SUPERPOSITION])
   expect(Object.keys(webChart_DrawToolOptions[T.ANCHORED_VWAP].dataRemember as object)).toEqual([
     'dataK',
     'data',

@@ -7,7 +7,8 @@ const valuesOf = (type: number) =>
 
 test('every kind of indicator has its settings, made anew on each call', () => {
   const [one, other] = [webChart_IndexOptionsDefault(), webChart_IndexOptionsDefault()]
-  expect(Object.keys(one)).toHaveLength(100)
+  const kinds = Object.entries(T).filter(([name]) => /^INDEX_(?!ORV|TESSEL)/.test(name))
+  expect(Object.keys(one).map(Number)).toEqual(kinds.map(([, type]) => type).sort((a, b) => a - b))
   expect(JSON.parse(JSON.stringify(one))).toEqual(webChart_IndexOptions)
   one[T.INDEX_SHOCK_STOCH].horizontals![0].value = '1'
   expect(other[T.INDEX_SHOCK_STOCH].horizontals!.map((level) => level.value)).toEqual(['20.00', '80.00'])
