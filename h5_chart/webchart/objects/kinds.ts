@@ -47,7 +47,8 @@ export interface Bounds {
 /**
  * A drawing tool. Its drawings' points, and all else that it is given and records, are in the pixels of the panel, also
  * while a drawing is made or dragged on the display canvas. Most tools only paint: points follow the finger by themselves,
- * and handles and recorded shapes are hit.
+ * and handles and recorded shapes are hit. What a paint changes on the canvas besides colours, line, dash and font, it puts
+ * back.
  */
 export interface DrawTool<Options = unknown> {
   draw(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void
