@@ -12,9 +12,17 @@ afterEach(() => {
   clearCharts()
 })
 
-test('a changed chart beside 50 others takes a small part of writing them all out', () => {
+/** What the database gets follows within the same task. */
+async function timeOfSaving(list: readonly SyncRecord[]): Promise<number> {
+  const start = performance.now()
+  storeCharts(list)
+  for (let turn = 0; turn < 20; turn++) await undefined
+  return performance.now() - start
+}
+
+test('a changed chart beside 50 others takes a small part of writing them all out', async () => {
   // The browser's own part goes with the length of the text.
-  vi.stubGlobal('localStorage', { setItem() {} })
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
   const chart = (name: string): SyncRecord => ({
     name,
     panelInfo: {},
@@ -26,10 +34,11 @@ test('a changed chart beside 50 others takes a small part of writing them all ou
   })
   const others = Array.from({ length: 50 }, (_, i) => chart(`chart ${i}`))
   const changed = chart('changed')
-  const store = (record: SyncRecord) => void storeCharts([record, ...others])
-  store(changed)
+  await storeCharts([changed, ...others])
+  const times: number[] = []
+  for (let save = 0; save < 10; save++) times.push(await timeOfSaving([{ ...changed }, ...others]))
   const ratio =
-    fastestTime(() => ({ ...changed }), store) /
+    Math.min(...times) /
     fastestTime(
       () => [changed, ...others],
       (charts) => void JSON.stringify(charts),

@@ -1,6 +1,7 @@
 /** Publishes what the engine reads on the page, creates the app and mounts it. */
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
+import { storageRestored } from '../restored'
 import '../webchart/engine.css'
 import { loadEnginePictures, loadKinds, tickDisabledTools, tickIndicatorTypes } from '../webchart/engine'
 import '../webchart/showOnPage'
@@ -26,7 +27,7 @@ const app = createApp(App)
   .directive('lazy', lazy)
 
 // The page shows in the user's language from its first moment.
-loadLanguage(getQueryLang()).then(() => app.mount('#app'))
+Promise.all([loadLanguage(getQueryLang()), storageRestored()]).then(() => app.mount('#app'))
 
 firstCandles.then(loadKit)
 firstCandles.then(loadLateTexts)

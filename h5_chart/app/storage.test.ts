@@ -19,7 +19,7 @@ test('what is stored comes back as it was written', () => {
     expect(readStorage('key')).toEqual(read)
   }
   writeStorage('', 'x')
-  expect([readStorage(''), localStorage.length]).toEqual([undefined, 1])
+  expect([readStorage(''), localStorage.getItem('')]).toEqual([undefined, null])
 })
 
 test.each([

@@ -1,4 +1,5 @@
 /** The page's local storage, its device id and small things around plain records. */
+import { type ListChange, noteChange } from '../lastChanges'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
 export function ensureStorage(): void {
@@ -26,18 +27,29 @@ export function readStorage(key: string): unknown {
   }
 }
 
-/** A text is stored as it is, anything else as JSON. False when there is no room: then the old value stays. */
-export function writeStorage(key: string, value: unknown): boolean {
+/**
+ * A text is stored as it is, anything else as JSON; of a long list, `change` tells what is new. False when there is no room:
+ * then the old value stays.
+ */
+export function writeStorage(key: string, value: unknown, change?: ListChange): boolean {
   if (!key) return false
   const text = typeof value === 'string' ? value : JSON.stringify(value)
+  if (localStorage.getItem(key) === text) return true
   try {
     localStorage.setItem(key, text)
+    noteChange(key, change ?? text)
     return true
   } catch (error) {
     // A full or closed storage must not stop the page; the change lives on in memory and on the server.
     console.warn(`"${key}" could not be stored`, error)
     return false
   }
+}
+
+export function removeStorage(key: string): void {
+  if (localStorage.getItem(key) === null) return
+  localStorage.removeItem(key)
+  noteChange(key)
 }
 
 /** A random version-4 UUID. */

@@ -6,7 +6,7 @@
  */
 import type { IDBPDatabase } from 'idb'
 import type { SyncRecord } from '../records'
-import { isPlainRecord, readStorage, writeStorage } from '../storage'
+import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../storage'
 import { noteUnsent } from './unsentCharts'
 
 /** The newest charts of whoever has the page. Those of other users are put aside under a key of their own. */
@@ -60,11 +60,27 @@ const asideKey = (uid: string) => `${key} ${uid || 'guest'}`
 /** Another page on this device may have gone to another user. */
 const placeOf = (uid: string) => (readOwner().uid === uid ? key : asideKey(uid))
 
+/** What this page has written under a key. */
+const written = new Map<string, readonly SyncRecord[]>()
+
 /** Letters are added, not joined: that would copy a million of them once more. */
 function writeList(place: string, list: readonly SyncRecord[]): boolean {
+  const before = written.get(place) ?? []
+  const changed = new Map<string, string | undefined>(before.map(({ name }) => [name, undefined]))
   let text = ''
-  for (const record of list) text += (text && ',') + textOf(record)
-  return writeStorage(place, `[${text}]`)
+  for (const record of list) {
+    text += (text && ',') + textOf(record)
+    if (before.includes(record)) changed.delete(record.name)
+    else changed.set(record.name, textOf(record))
+  }
+  if (!writeStorage(place, `[${text}]`, { names: namesOf(list), changed })) return false
+  written.set(place, list)
+  return true
+}
+
+function removeList(place: string): void {
+  removeStorage(place)
+  written.delete(place)
 }
 
 function write(list: readonly SyncRecord[], uid: string): boolean {
@@ -130,7 +146,7 @@ export function openCharts(uid: string): SyncRecord[] {
 /** Writes a list, and takes away what it stands for. When there is too little room, that goes first, and then the oldest. */
 function replace(places: readonly string[], place: string, list: readonly SyncRecord[]): void {
   const isWritten = list.length === 0 || writeList(place, list)
-  for (const old of places) localStorage.removeItem(old)
+  for (const old of places) removeList(old)
   for (let count = list.length; !isWritten && count > 0 && !writeList(place, list.slice(0, count)); ) count--
 }
 

@@ -1,0 +1,65 @@
+/** The phone ends the whole app, and with it what the browser hadn't brought to the disk. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Standin, startStandin } from '../standin/standin'
+import { phone } from './browser'
+import { ChartPage } from './chartPage'
+
+const macd = 307
+
+let standin: Standin
+let folder: string
+beforeAll(async () => {
+  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  folder = await mkdtemp(join(tmpdir(), 'app-'))
+})
+afterAll(async () => {
+  await standin.close()
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+/** An app that keeps what it stores in a folder. */
+async function startApp() {
+  const app = await chromium.launchPersistentContext(folder, { ...phone, executablePath: process.env.CHROMIUM_PATH })
+  const chart = await ChartPage.open(app, standin, { more: { fullType: '1' } })
+  await chart.hasBars()
+  return { app, chart }
+}
+
+/** Its answer comes after all that the page has given it before. */
+const askDatabase = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        const request = indexedDB.open('lastChanges')
+        request.onsuccess = () => {
+          request.result.transaction('changes').objectStore('changes').count().onsuccess = () => resolve()
+        }
+      }),
+  )
+
+test('a chart and a setting that were just saved are there after the phone has ended the app', async () => {
+  const { app, chart } = await startApp()
+  await chart.page.evaluate(() => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    $pinia._s.get('chart').modifyChartSetting({ chartHeightLevel: 2 })
+  })
+  await chart.addIndicators(macd)
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
+  await askDatabase(chart.page)
+  const isOver = app.waitForEvent('close')
+  const session = await app.browser()!.newBrowserCDPSession()
+  session.send('Browser.crash').catch(() => {})
+  await isOver
+
+  const next = await startApp()
+  const kinds = await next.chart.page.evaluate(() =>
+    Object(window)._drawObjArray.map(({ type }: { type: number }) => type),
+  )
+  expect(kinds).toContain(macd)
+  expect(await next.chart.store('chart')).toMatchObject({ setting: { chartHeightLevel: 2 } })
+  await next.app.close()
+})
