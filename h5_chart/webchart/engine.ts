@@ -51,9 +51,6 @@ export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
 export { webChart_CreatePanelParam } from './panels/boxes'
 export {
   decimalsIn,
-  type PanelStyle,
-  webChart_GetPanelStyle,
-  webChart_GetPanelSyncInfo,
   webChart_PanelChangePrecision,
   webChart_PanelChangeStock,
 } from './panels/changes'
@@ -73,9 +70,14 @@ export { webChart_addPoints } from './panels/historyPages'
 export { movePanelBorder, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_HasLoadFailed, webChart_ShowLoading, webChart_ShowNoData } from './panels/overlays'
-export { readPanelFields } from './panels/panelParam'
 export { loadEnginePictures } from './panels/pictures'
 export { webChart_InitDraw } from './panels/restoreObjects'
+export {
+  type PanelStyle,
+  readPanelFields,
+  webChart_GetPanelStyle,
+  webChart_GetPanelSyncInfo,
+} from './panels/storedPanel'
 export {
   set_webchartBackground_logoColor_textColor,
   setWebchart_green_red_risefall,

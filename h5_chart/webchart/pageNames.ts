@@ -209,8 +209,7 @@ export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
 export { createChartOperateEle } from './panels/boxControls'
 export { calcInitialRect, webChart_CreatePanelParam, webChart_UpdatePanelOrder } from './panels/boxes'
 export {
-  webChart_GetPanelStyle, webChart_GetPanelSyncInfo, webChart_PanelChangeName, webChart_PanelChangePrecision,
-  webChart_PanelChangeStock,
+  webChart_PanelChangeName, webChart_PanelChangePrecision, webChart_PanelChangeStock,
 } from './panels/changes'
 export { webChart_ClearPointsInPanel } from './panels/clearing'
 export { webChart_CopyDrawObj } from './panels/copyDrawing'
@@ -226,11 +225,12 @@ export { webChart_addPoints } from './panels/historyPages'
 export { createAssistPanel, createYAxisPanel, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_ShowLoading, webChart_ShowNoData, webChart_ShowSource } from './panels/overlays'
-export { notNeedSyncKey, webChart_initPanelParamConfig } from './panels/panelParam'
+export { webChart_initPanelParamConfig } from './panels/panelParam'
 export { tailorImg } from './panels/pictures'
 export { webChart_InitDraw } from './panels/restoreObjects'
 export { webChart_ScrollToNewKLine } from './panels/scrollToNew'
 export { instance, webChartRedo, webchartSnapshotReset, webChartUndo } from './panels/snapshots'
+export { notNeedSyncKey, webChart_GetPanelStyle, webChart_GetPanelSyncInfo } from './panels/storedPanel'
 export {
   change_webchart_targetPanel_greenRedRiseFall, set_webchartBackground_logoColor_textColor,
   setWebchart_green_red_risefall, webchart_set_logoColor,

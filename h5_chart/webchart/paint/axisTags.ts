@@ -13,7 +13,7 @@ import { crispPen } from './crisp'
 import { plotArea } from './geometry'
 import { setContext } from './lineStyle'
 import { _draw_round_rect } from './primitives'
-import { textWidth } from './text'
+import { axisFont, textWidth } from './text'
 
 type Context = CanvasRenderingContext2D
 
@@ -29,10 +29,10 @@ interface PriceTag {
 }
 
 export function paintPriceTag(ctx: Context, { y_axis, width, panel_type }: _PanelParam, tag: PriceTag): void {
-  const { fontSize, fontFamily, font_x_offset: margin, wPtTag } = y_axis
-  const lineHeight = Number.parseInt(fontSize, 10)
+  const { font_x_offset: margin, wPtTag } = y_axis
+  const lineHeight = Number.parseInt(y_axis.fontSize, 10)
   const { y, lines, fill, left = width - y_axis.width, height = lineHeight + 2 * margin } = tag
-  const font = `${fontSize} ${fontFamily}`
+  const font = axisFont(y_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const x = left + wPtTag
   const top = crispPen(ctx, 1).snap(y - height / 2)
@@ -61,12 +61,13 @@ interface TimeTag {
 /** Stands under its x, but never across an edge: a time that is cut reads as another one. */
 export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag): void {
   const { time, x, top, right, fill, color } = tag
-  const { fontSize, fontFamily, font_y_offset: margin } = mainPanel.x_axis
-  const font = `${fontSize} ${fontFamily}`
+  const { x_axis } = mainPanel
+  const margin = x_axis.font_y_offset
+  const font = axisFont(x_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const text = tipTimeText(time, mainPanel)
   const w = textWidth(ctx, text, font) + 2 * margin
-  const h = Number.parseInt(fontSize, 10) + 2 * margin
+  const h = Number.parseInt(x_axis.fontSize, 10) + 2 * margin
   const left = crispPen(ctx, 1).snap(Math.max(Math.min(x - w / 2, right - w), 0))
   _draw_round_rect(ctx, { x: left, y: top, w, h, r: webChart_FrameParam.radius }, { fill })
   setContext(ctx, { fillStyle: color })

@@ -4,6 +4,7 @@
  */
 import fontFile from '../font/chart.woff2?inline'
 import { engine } from '../state/engine'
+import type { YAxis } from '../state/records'
 
 const widths = new Map<string, number>()
 /** Prices and countdowns never stop bringing new texts. */
@@ -30,6 +31,10 @@ export function textWidth(ctx: CanvasRenderingContext2D, text: string, font = ct
   widths.set(key, width)
   return width
 }
+
+/** The font of an axis, for its labels and its tags. */
+export const axisFont = ({ fontSize, fontFamily }: Pick<YAxis, 'fontSize' | 'fontFamily'>): string =>
+  `${fontSize} ${fontFamily}`
 
 /** The first letter decides. */
 export const isWrittenFromRight = (text: string): boolean =>

@@ -1,10 +1,9 @@
-/** What the app changes on a chart and what it stores of it. */
+/** What the app changes on a chart. */
 import { getDigitsType } from '../objects/indicatorOptions'
 import { _drawObjArray, _webchart_panel_maxYaxis_width, panelPointsMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, ChartStock } from '../state/records'
 import { adjustment } from '../vocabulary/enumerations'
-import { notNeedSyncKey } from './panelParam'
 
 /** Gives a main panel another name. Everything on the chart moves with it but the bars: the app adds them again. */
 export function webChart_PanelChangeName(panel: _PanelParam, newName: string): void {
@@ -58,54 +57,7 @@ export function webChart_PanelChangePrecision(panelName: string, precision: unkn
   }
 }
 
-const styleFields = [
-  'rateLevel',
-  'wItem',
-  'wItemRect',
-  'hItemFixed',
-  'vItemFixed',
-  'k_line_type',
-  'axisXY_rightBottom_cross_visibility',
-  'calendar_visibility',
-  'timeDivisionLine_visibility',
-  'volume_visibility',
-  'coodGrid_visibility',
-  'buyPriceLine_visibility',
-  'sellPriceLine_visibility',
-  'newPrice_visibility',
-  'kLine_finish_time_visibility',
-  'timeDivisionLineStyle',
-  '_crossLine',
-  '_open_position',
-  '_stop_profit_position',
-  '_stop_loss_position',
-  '_buyPrice_line',
-  '_sellPrice_line',
-  '_closePrice_line',
-  '_rise_and_fall_visibility',
-  '_position_information_visibility',
-  '_history_trade_visibility',
-  '_themeOption',
-] as const satisfies readonly (keyof _PanelParam)[]
-
-export type PanelStyle = Pick<_PanelParam, (typeof styleFields)[number]>
-
-/** The look of a chart, for templates. Its line styles and theme are the panel's own records: copy what you keep. */
-export function webChart_GetPanelStyle(panelName: string): PanelStyle {
-  const panel = existing(panelName)
-  return Object.fromEntries(styleFields.map((field) => [field, panel[field]])) as PanelStyle
-}
-
-/** What is saved of a panel, as plain data: also what it is created from when its chart is opened again. */
-export function webChart_GetPanelSyncInfo(panelName: string, panel?: _PanelParam): Partial<_PanelParam> | undefined {
-  const source = panel ?? webChart_GetPanelParamByName(panelName)
-  if (!source) return undefined
-  // The skipped fields are the heavy ones: other panels, elements, thousands of time slots.
-  const saved = Object.entries(source).filter(([field]) => !notNeedSyncKey.includes(field))
-  return JSON.parse(JSON.stringify(Object.fromEntries(saved)))
-}
-
-function existing(panelName: string): _PanelParam {
+export function existing(panelName: string): _PanelParam {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) throw new Error(`There is no panel called ${panelName}.`)
   return panel

@@ -27,9 +27,9 @@ import {
   isSuperposition,
   webChart_ToolType,
 } from '../vocabulary/toolTypes'
-import { webChart_GetPanelSyncInfo } from './changes'
 import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_LayoutPanel } from './layout'
+import { webChart_GetPanelSyncInfo } from './storedPanel'
 
 /** Deletes one object of any kind. Saving the chart is the caller's part. */
 export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, record = true): void {

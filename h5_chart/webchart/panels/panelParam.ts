@@ -1,6 +1,6 @@
-/** The record of a panel: its defaults, and the fields that a saved chart leaves out. */
+/** The record of a panel, and its defaults. */
 import type { _PanelParam, LineStyle, XAxis, YAxis } from '../state/records'
-import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
+import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import {
   adjustment,
   drawHideType,
@@ -13,9 +13,7 @@ import {
   webchart_default_offsetX,
   webchart_start_y,
 } from '../vocabulary/enumerations'
-import { defaultFootprint } from '../vocabulary/footprintOptions'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
-import { type Checks, isWithin, readFields } from './storedFields'
 
 /** The fields that the record gets with its elements, when the panel is put on the page. */
 type ElementField = 'canvasWrap' | 'offscreenCanvas'
@@ -60,7 +58,7 @@ function priceAxis(): YAxis {
 
 const line = (lineColor: string, lineStyle: number, lineWidth = 1): LineStyle => ({ lineWidth, lineColor, lineStyle })
 
-function defaults(name: string): Omit<_PanelParam, ElementField> {
+export function panelDefaults(name: string): Omit<_PanelParam, ElementField> {
   const { cross_line_color, cross_line_width, buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
   const { wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(defaultRateLevel)
   return {
@@ -155,7 +153,7 @@ function defaults(name: string): Omit<_PanelParam, ElementField> {
  * follows its bars. Its elements come with `webChart_CreatePanelParam`.
  */
 export function webChart_initPanelParamConfig(name: string, data: Partial<_PanelParam> = {}): _PanelParam {
-  const record = { ...defaults(name), ...data }
+  const record = { ...panelDefaults(name), ...data }
   return {
     ...record,
     panel_type: data.panel_type || webChartPanelType.main,
@@ -166,71 +164,3 @@ export function webChart_initPanelParamConfig(name: string, data: Partial<_Panel
     _load_one_line_time_s: undefined,
   } as _PanelParam
 }
-
-const periodCode = /^(Tick|S|M|H|D|W|MN)([1-9]\d{0,3})?$/
-
-/** Values beyond these would hide a chart, stop the page or take the chart for a part of another one. */
-const checks: Checks = {
-  period: (stored) => typeof stored === 'string' && periodCode.test(stored),
-  hItemFixed: isWithin(10, 1000),
-  vItemFixed: isWithin(Number.MIN_VALUE, Number.MAX_VALUE),
-  num_per_page: isWithin(50, 5000),
-  k_line_type: isWithin(webChart_KLineType.BARCHART, webChart_KLineType.INSTANTANEOUS),
-  panel_type: (stored) => stored === webChartPanelType.main,
-  belong: (stored) => stored === '',
-  lineWidth: isWithin(0, 50),
-  ATRLength: isWithin(1, 5000),
-  tick: isWithin(1, Number.MAX_VALUE),
-  // A theme whose colours were changed one by one has none.
-  type: (stored) => stored === '' || isWithin(themeType.light, themeType.dark)(stored),
-}
-
-/** What is stored of a main panel, as it can go on a chart. Only the fields that are given; a new panel has all others. */
-export function readPanelFields<Stored extends Partial<_PanelParam>>(name: string, stored: Stored): Stored {
-  const ownTheme = webchart_kLine_theme_options(stored._themeOption?.type ?? 0) ?? webchart_kLine_theme_options(0)
-  const usual = { ...defaults(name), _themeOption: ownTheme, _volume_foot_option: defaultFootprint() }
-  const given = Object.entries(usual).filter(([field]) => field in stored)
-  return { ...readFields(stored, Object.fromEntries(given), checks), ...('name' in stored && { name }) } as Stored
-}
-
-/** What a saved chart leaves out: its place, its scroll and zoom, its locks, and everything that is worked out anew. */
-export const notNeedSyncKey: readonly string[] = [
-  'cur_utc',
-  'xOffset',
-  'yOffset',
-  'xOffset_prev',
-  'yOffset_prev',
-  'child',
-  'offscreenCanvas',
-  'canvasWrap',
-  'draw_edit_lock',
-  'hide_type',
-  'magnet_type',
-  'continuousDraw',
-  'new_data_count',
-  'x_stand_idx0',
-  'isReplay',
-  'idx0_timestamp',
-  'x_stand_array',
-  '_newPrice_obj',
-  '_load_one_line_time_s',
-  'trading_session',
-  'parentBoxCoverCanvas',
-  '_fixedOrderId',
-  '_fixedOrderId_x',
-  '_fixedOrderId_focusRect_panelName',
-  '_fixedOrderId_focus',
-  'zoomInList',
-  'x_axis',
-  'y_axis',
-  'width',
-  'height',
-  'rateLevel',
-  'wItem',
-  'wItemRect',
-  'x',
-  'y',
-  'relativeX',
-  'relativeY',
-  '_y_scale_ratio',
-]

@@ -4,7 +4,7 @@
  * begins with its own column and reaches to the chart's edge.
  */
 import { setContext } from '../paint/lineStyle'
-import { textWidth } from '../paint/text'
+import { axisFont, textWidth } from '../paint/text'
 import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
 import { extraPriceAxes, stackOf, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, YAxis } from '../state/records'
@@ -12,9 +12,6 @@ import { services } from '../state/services'
 import { changeBtnPosition } from './boxButtons'
 
 type Context = CanvasRenderingContext2D
-
-const labelFont = ({ fontSize, fontFamily }: Pick<YAxis, 'fontSize' | 'fontFamily'>) =>
-  `${Number.parseFloat(fontSize)}px ${fontFamily}`
 
 /** The room beside a label: its distance from the plot and from the edge. */
 const labelMargin = ({ wPtTag, font_x_offset }: YAxis): number => 2 * wPtTag + 2 * font_x_offset
@@ -26,7 +23,7 @@ export function getYaxisTextByprecision(
   y_axis: YAxis,
 ): { text?: string; tw?: number } {
   if (value === undefined || value === null) return {}
-  setContext(ctx, { font: labelFont(y_axis) })
+  setContext(ctx, { font: axisFont(y_axis) })
   const text = Number(value) === 0 ? '0' : Number(value).toFixed(y_axis.precision)
   return { text, tw: Math.round(textWidth(ctx, text) + labelMargin(y_axis)) }
 }
@@ -56,7 +53,7 @@ export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: Wid
   let toWidth = request.toWidth ?? 0
   const ctx = panel.offscreenCanvas.getContext('2d')
   if (request.computeTextWidth && text && ctx) {
-    setContext(ctx, { font: labelFont(y_axis) })
+    setContext(ctx, { font: axisFont(y_axis) })
     toWidth = textWidth(ctx, text)
   }
   const width = Math.trunc(toWidth + (isOnlyTextWidth ? labelMargin(y_axis) : 0)) + 2

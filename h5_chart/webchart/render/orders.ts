@@ -6,6 +6,7 @@ import { getYaxisValue } from '../axes/priceScale'
 import { webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { paintTimeTag } from '../paint/axisTags'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { axisFont } from '../paint/text'
 import { webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import {
@@ -106,7 +107,6 @@ export function renderLineText(
   ctx.stroke()
   ctx.setLineDash([])
 
-  const { fontSize, fontFamily, precision } = panel.y_axis
   const names = {
     [open]: `${webchart_orderType_label()[order.orderType]} ${order.ticket}`,
     [stopProfit]: 'TP',
@@ -115,9 +115,9 @@ export function renderLineText(
   const distance =
     priceDiff === undefined
       ? ''
-      : `, ${priceDiff >= 0 ? '+' : '-'}${Math.round(Math.abs(priceDiff) * 10 ** precision)} points`
+      : `, ${priceDiff >= 0 ? '+' : '-'}${Math.round(Math.abs(priceDiff) * 10 ** panel.y_axis.precision)} points`
   setContext(ctx, {
-    font: `${fontSize} ${fontFamily}`,
+    font: axisFont(panel.y_axis),
     textBaseline: 'bottom',
     textAlign: 'left',
     fillStyle: labelColour,

@@ -1,6 +1,7 @@
 /** The price axis of a panel: a label at each grid row, then the price lines and the tags of levels and drawings. */
 import { getValueByY } from '../axes/priceScale'
 import { setContext } from '../paint/lineStyle'
+import { axisFont } from '../paint/text'
 import { _webchart_panel_maxYaxis_width } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { page } from '../vocabulary/page'
@@ -66,7 +67,7 @@ function drawAxis(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, labe
   const halfText = halfTextOf(panel)
   ctx.clearRect(left, 0, y_axis.width, height)
   setContext(ctx, {
-    font: `${y_axis.fontSize} ${y_axis.fontFamily}`,
+    font: axisFont(y_axis),
     textBaseline: 'top',
     textAlign: 'left',
     fillStyle: mainPanel._themeOption.foregroundColor,

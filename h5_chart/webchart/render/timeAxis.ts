@@ -3,7 +3,7 @@ import { getElement } from '../bars/barStore'
 import { getTimestampInPanel } from '../bars/futureSlots'
 import { crispPen } from '../paint/crisp'
 import { setContext } from '../paint/lineStyle'
-import { textWidth } from '../paint/text'
+import { axisFont, textWidth } from '../paint/text'
 import type { _PanelParam } from '../state/records'
 import { axisX_time_text_format, shownTime } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -29,7 +29,7 @@ export function _drawXaxisInPanel(
   const top = height - x_axis.height
   ctx.clearRect(0, top, width, x_axis.height)
   setContext(ctx, {
-    font: `${x_axis.fontSize} ${x_axis.fontFamily}`,
+    font: axisFont(x_axis),
     textBaseline: 'top',
     textAlign: 'left',
     fillStyle: mainPanel._themeOption.foregroundColor,

@@ -1,0 +1,124 @@
+/** What is stored of a panel, with its chart and in templates, and how that is read again. */
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import type { _PanelParam } from '../state/records'
+import { themeType, webchart_kLine_theme_options } from '../state/themes'
+import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
+import { defaultFootprint } from '../vocabulary/footprintOptions'
+import { existing } from './changes'
+import { panelDefaults } from './panelParam'
+import { type Checks, isWithin, readFields } from './storedFields'
+
+const periodCode = /^(Tick|S|M|H|D|W|MN)([1-9]\d{0,3})?$/
+
+/** Values beyond these would hide a chart, stop the page or take the chart for a part of another one. */
+const checks: Checks = {
+  period: (stored) => typeof stored === 'string' && periodCode.test(stored),
+  hItemFixed: isWithin(10, 1000),
+  vItemFixed: isWithin(Number.MIN_VALUE, Number.MAX_VALUE),
+  num_per_page: isWithin(50, 5000),
+  k_line_type: isWithin(webChart_KLineType.BARCHART, webChart_KLineType.INSTANTANEOUS),
+  panel_type: (stored) => stored === webChartPanelType.main,
+  belong: (stored) => stored === '',
+  lineWidth: isWithin(0, 50),
+  ATRLength: isWithin(1, 5000),
+  tick: isWithin(1, Number.MAX_VALUE),
+  // A theme whose colours were changed one by one has none.
+  type: (stored) => stored === '' || isWithin(themeType.light, themeType.dark)(stored),
+}
+
+/** What is stored of a main panel, as it can go on a chart. Only the fields that are given; a new panel has all others. */
+export function readPanelFields<Stored extends Partial<_PanelParam>>(name: string, stored: Stored): Stored {
+  const ownTheme = webchart_kLine_theme_options(stored._themeOption?.type ?? 0) ?? webchart_kLine_theme_options(0)
+  const usual = { ...panelDefaults(name), _themeOption: ownTheme, _volume_foot_option: defaultFootprint() }
+  const given = Object.entries(usual).filter(([field]) => field in stored)
+  return { ...readFields(stored, Object.fromEntries(given), checks), ...('name' in stored && { name }) } as Stored
+}
+
+/** What a saved chart leaves out: its place, its scroll and zoom, its locks, and everything that is worked out anew. */
+export const notNeedSyncKey: readonly string[] = [
+  'cur_utc',
+  'xOffset',
+  'yOffset',
+  'xOffset_prev',
+  'yOffset_prev',
+  'child',
+  'offscreenCanvas',
+  'canvasWrap',
+  'draw_edit_lock',
+  'hide_type',
+  'magnet_type',
+  'continuousDraw',
+  'new_data_count',
+  'x_stand_idx0',
+  'isReplay',
+  'idx0_timestamp',
+  'x_stand_array',
+  '_newPrice_obj',
+  '_load_one_line_time_s',
+  'trading_session',
+  'parentBoxCoverCanvas',
+  '_fixedOrderId',
+  '_fixedOrderId_x',
+  '_fixedOrderId_focusRect_panelName',
+  '_fixedOrderId_focus',
+  'zoomInList',
+  'x_axis',
+  'y_axis',
+  'width',
+  'height',
+  'rateLevel',
+  'wItem',
+  'wItemRect',
+  'x',
+  'y',
+  'relativeX',
+  'relativeY',
+  '_y_scale_ratio',
+]
+
+const styleFields = [
+  'rateLevel',
+  'wItem',
+  'wItemRect',
+  'hItemFixed',
+  'vItemFixed',
+  'k_line_type',
+  'axisXY_rightBottom_cross_visibility',
+  'calendar_visibility',
+  'timeDivisionLine_visibility',
+  'volume_visibility',
+  'coodGrid_visibility',
+  'buyPriceLine_visibility',
+  'sellPriceLine_visibility',
+  'newPrice_visibility',
+  'kLine_finish_time_visibility',
+  'timeDivisionLineStyle',
+  '_crossLine',
+  '_open_position',
+  '_stop_profit_position',
+  '_stop_loss_position',
+  '_buyPrice_line',
+  '_sellPrice_line',
+  '_closePrice_line',
+  '_rise_and_fall_visibility',
+  '_position_information_visibility',
+  '_history_trade_visibility',
+  '_themeOption',
+] as const satisfies readonly (keyof _PanelParam)[]
+
+export type PanelStyle = Pick<_PanelParam, (typeof styleFields)[number]>
+
+/** The look of a chart, for templates. Its line styles and theme are the panel's own records: copy what you keep. */
+export function webChart_GetPanelStyle(panelName: string): PanelStyle {
+  const panel = existing(panelName)
+  return Object.fromEntries(styleFields.map((field) => [field, panel[field]])) as PanelStyle
+}
+
+/** What is saved of a panel, as plain data: also what it is created from when its chart is opened again. */
+export function webChart_GetPanelSyncInfo(panelName: string, panel?: _PanelParam): Partial<_PanelParam> | undefined {
+  const source = panel ?? webChart_GetPanelParamByName(panelName)
+  if (!source) return undefined
+  // The skipped fields are the heavy ones: other panels, elements, thousands of time slots.
+  const saved = Object.entries(source).filter(([field]) => !notNeedSyncKey.includes(field))
+  return JSON.parse(JSON.stringify(Object.fromEntries(saved)))
+}
