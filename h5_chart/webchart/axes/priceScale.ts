@@ -4,6 +4,7 @@
  */
 import { barsOfPanel, getFirstElementIdx, isTickPeriod, widenRangeByBar } from '../bars/barStore'
 import { emptyRange, type ValueRange } from '../bars/valueRange'
+import { plotHeight } from '../state/plot'
 import type { _PanelParam } from '../state/records'
 import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
 
@@ -28,11 +29,9 @@ function fitCells({ max, min }: ValueRange, cells: number, precision: number): V
   return { max, min, step }
 }
 
-const drawingHeight = ({ height, x_axis }: _PanelParam): number => height - (x_axis.visibility ? x_axis.height : 0)
-
 /** Pixels to keep free above and below the prices. */
 export function _webchart_get_yaxis_blankspace(panel: _PanelParam): { topSpace: number; bottomSpace: number } {
-  const height = drawingHeight(panel)
+  const height = plotHeight(panel)
   const space =
     panel.panel_type === webChartPanelType.main
       ? { topSpace: mainPanelSpace(height, 170), bottomSpace: mainPanelSpace(height, 120) }
@@ -73,7 +72,7 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
   const shown = maxMin ?? rangeOfVisibleBars(panel)
   panel._yMaxPrice = shown.max
   panel._yMinPrice = shown.min
-  const height = drawingHeight(panel)
+  const height = plotHeight(panel)
   const cells = height / hItemFixed
   const range = rangeToFit(panel, shown, isVolumes)
   if (range && height > 0) {
@@ -108,7 +107,7 @@ function keepRange(panel: _PanelParam, height: number): void {
 /** The same fit hung from the top edge, with a tenth of the range as blank space. */
 export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: ValueRange | null, isVolumes = false): void {
   const { y_axis, hItemFixed } = panel
-  const cells = Math.floor(drawingHeight(panel) / hItemFixed)
+  const cells = Math.floor(plotHeight(panel) / hItemFixed)
   const range = rangeToFit(panel, maxMin ?? rangeOfVisibleBars(panel), isVolumes)
   if (range && cells > 0) {
     const space = (range.max - range.min) / 10

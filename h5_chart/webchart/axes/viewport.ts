@@ -10,6 +10,7 @@ import { getTimestampInPanel } from '../bars/futureSlots'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, objSelAssistMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
+import { plotWidth } from '../state/plot'
 import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
 import { getPeriodDate } from '../time/periodCodes'
 import { isIndexType } from '../vocabulary/toolTypes'
@@ -25,8 +26,6 @@ interface BarPlace {
   e: KLinePoint | undefined
   x: number
 }
-
-const rightEdge = ({ width, y_axis }: _PanelParam): number => width - (y_axis.visibility ? y_axis.width : 0)
 
 /** The centre of a slot, in panel pixels; any index will do. */
 export function getXValueByIdx(idx: number, panel: _PanelParam | undefined): number {
@@ -111,7 +110,7 @@ export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
 export function limitPanelParamXOffset(panel: _PanelParam): void {
   // On a page that the host has not shown yet nothing has a width; limits would scroll the newest bars away.
   if (panel.width <= 0) return
-  const low = 1.5 * panel.wItem - rightEdge(panel)
+  const low = 1.5 * panel.wItem - plotWidth(panel)
   const high = (barsOfPanel(panel).length - 2.5) * panel.wItem
   panel.xOffset = Math.min(Math.max(panel.xOffset, low), high)
   setToNewBtnDisplay(panel)
@@ -199,7 +198,7 @@ export function webChart_ChangePanelRateLevel(
 ): void {
   const level = webchart_getkLineWidth_by_rateLevel(options.rateLevel ?? panel.rateLevel + (enlarge ? 1 : -1))
   const rate = level.wItem / panel.wItem
-  const fromRightEdge = anchor === -1 ? 0 : rightEdge(panel) - (anchor - panel.x)
+  const fromRightEdge = anchor === -1 ? 0 : plotWidth(panel) - (anchor - panel.x)
   panel.rateLevel = level.rateLevel
   panel.wItem = level.wItem
   panel.wItemRect = level.wItemRect

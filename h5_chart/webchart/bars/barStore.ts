@@ -4,6 +4,7 @@
  */
 import { panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { plotWidth } from '../state/plot'
 import type { _PanelParam, DrawObj, KLinePoint, VisibleBar } from '../state/records'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType, webChart_KLineType } from '../vocabulary/enumerations'
@@ -74,8 +75,7 @@ export function getFirstElementIdx(panel: _PanelParam): number {
 
 /** The x index of the left-most visible slot. */
 export function getLastElementIdx(panel: _PanelParam): number {
-  const drawingWidth = panel.width - (panel.y_axis.visibility ? panel.y_axis.width : 0)
-  const index = (drawingWidth + panel.wItem / 2 + panel.xOffset) / panel.wItem
+  const index = (plotWidth(panel) + panel.wItem / 2 + panel.xOffset) / panel.wItem
   return index >= 0 ? Math.floor(index) : Math.ceil(index) - 1
 }
 

@@ -13,6 +13,7 @@ import { setContext } from '../paint/lineStyle'
 import { engine, indexDataMap, panelPointsMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
+import { plotHeight } from '../state/plot'
 import type { _PanelParam, DrawObj, IndexData, Point } from '../state/records'
 import { services } from '../state/services'
 import { indexNewDataType, kLineEventType, webChart_msgType } from '../vocabulary/enumerations'
@@ -86,8 +87,8 @@ const markAt = (layer: DrawObj, x: number, y: number): MarkPlace | undefined =>
   ((layer.assistSelect ?? []) as MarkPlace[]).find((place) => isNear(x, y, place, k_line_event.radius))
 
 /** The markers of a bar stand on each other, from just above the time axis. */
-function heightOf({ eIndex }: KLineEventMark, { height, x_axis }: _PanelParam): number {
-  return height - (x_axis.visibility ? x_axis.height : 0) - 20 - eIndex * (2 * k_line_event.radius + 5)
+function heightOf({ eIndex }: KLineEventMark, panel: _PanelParam): number {
+  return plotHeight(panel) - 20 - eIndex * (2 * k_line_event.radius + 5)
 }
 
 function paintMark(ctx: CanvasRenderingContext2D, panel: _PanelParam, mark: KLineEventMark, { x, y }: Point): void {

@@ -5,6 +5,7 @@
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
 import { isMouseIn, isNear, isTaken, keyPointSize } from '../paint/hit'
 import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
+import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { type WorkAreaType, webChart_DrawObjStatus, webChartWorkAreaType } from '../vocabulary/enumerations'
@@ -111,10 +112,8 @@ export function getCurExistMouseSelectedDrawObj(panel: _PanelParam): DrawObj | n
 
 /** Whether a point of the display canvas lies in a panel's plot: the border and the axes' bands are outside. */
 export function isXyInPanelDrawArea(x: number, y: number, panel: _PanelParam): boolean {
-  const { x_axis, y_axis } = panel
-  const right = panel.x + panel.width - (y_axis.visibility ? y_axis.width : 0)
-  const bottom = panel.y + panel.height - (x_axis.visibility ? x_axis.height : 0)
-  return x > panel.x && x < right && y > panel.y && y < bottom
+  const [left, top] = [panel.x, panel.y]
+  return x > left && x < left + plotWidth(panel) && y > top && y < top + plotHeight(panel)
 }
 
 interface ObjectAt {

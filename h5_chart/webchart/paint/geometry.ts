@@ -1,4 +1,5 @@
 /** Plane geometry of the painters: crossings, polygons, and where a ray leaves a panel's drawing area. */
+import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam, Point } from '../state/records'
 
 /** A part of a panel, in its pixels. */
@@ -13,10 +14,12 @@ export interface Area {
 export const panelArea = ({ width, height }: _PanelParam): Area => ({ left: 0, top: 0, right: width, bottom: height })
 
 /** The panel without its axes. */
-export function plotArea(panel: _PanelParam): Area {
-  const { width: right, height: bottom } = drawingArea(panel)
-  return { left: 0, top: 0, right, bottom }
-}
+export const plotArea = (panel: _PanelParam): Area => ({
+  left: 0,
+  top: 0,
+  right: plotWidth(panel),
+  bottom: plotHeight(panel),
+})
 
 const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
 
@@ -81,14 +84,6 @@ function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
   return x >= Math.min(p.x, q.x) && x <= Math.max(p.x, q.x) && y >= Math.min(p.y, q.y) && y <= Math.max(p.y, q.y)
 }
 
-/** The size of a panel without its axes. */
-export function drawingArea({ width, height, x_axis, y_axis }: _PanelParam): { width: number; height: number } {
-  return {
-    width: width - (y_axis.visibility ? y_axis.width : 0),
-    height: height - (x_axis.visibility ? x_axis.height : 0),
-  }
-}
-
 /**
  * Where the ray from `sPoint` through `ePoint` meets the border of the drawing area, or the border's extension: the
  * nearest crossing (type 1), the farthest (type 2), or the one that shows the whole visible part of the ray. Undefined
@@ -100,7 +95,7 @@ export function getPointOfIntersection(
   panelParam: _PanelParam,
   type = 0,
 ): Point | undefined {
-  const { width, height } = drawingArea(panelParam)
+  const { right: width, bottom: height } = plotArea(panelParam)
   const start = rounded(sPoint)
   const end = rounded(ePoint)
   const [dx, dy] = [end.x - start.x, end.y - start.y]

@@ -1,5 +1,6 @@
 /** The controls that lie over a chart: loading overlays, and the buttons for the newest bar, full screen and the price axis. */
 
+import { buttonGap } from '../render/boxButtons'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { engine, parentBoxInfoMap } from '../state/engine'
@@ -19,9 +20,6 @@ import { webChartCancelCurDrawing } from './currentTool'
 import { makeButton, makeElement, makeText, setShown } from './elements'
 import { enginePictures } from './pictures'
 import { webChart_ScrollToNewKLine } from './scrollToNew'
-
-/** Distance of the buttons from the price axis. */
-export const buttonGap = 10
 
 const besidePriceAxis = (panel: _PanelParam) => `${panel.y_axis.width + buttonGap}px`
 

@@ -1,5 +1,6 @@
 /** The chart in a new size: after the container has changed, and in full screen. */
 import { webChartUnselectedAll } from '../objects/selection'
+import { buttonGap } from '../render/boxButtons'
 import { getwebchartCurrentStockMainPanel, webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas, webchartSetCanvasPixelRatio } from '../state/canvas'
@@ -8,7 +9,6 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { buttonGap } from './boxControls'
 import { webChart_LayoutPanel } from './layout'
 
 /** Lays out and redraws every chart for the container's new size. */

@@ -5,6 +5,7 @@ import { columnWidth, setAxisWidth } from '../render/axisWidth'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { engine, parentBoxInfoMap } from '../state/engine'
 import { extraPriceAxes, stackOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
+import { plotHeight } from '../state/plot'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { fullScreenMode, webChartPanelType, webchart_start_y } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -149,7 +150,7 @@ export function movePanelBorder(subPanel: _PanelParam, wanted: number): number {
 /** Each is as high as the area in which the bars are painted. */
 function placeExtraPriceAxes(mainPanel: _PanelParam, width: number): readonly _PanelParam[] {
   const axes = extraPriceAxes(mainPanel)
-  const height = mainPanel.height - (mainPanel.x_axis.visibility ? mainPanel.x_axis.height : 0)
+  const height = plotHeight(mainPanel)
   for (const panel of axes) webChart_ChangePanelSize(panel, 0, 0, width, height)
   return axes
 }

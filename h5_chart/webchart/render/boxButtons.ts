@@ -4,6 +4,9 @@ import { extraPriceAxes, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { fullScreenMode } from '../vocabulary/enumerations'
 
+/** Distance of the buttons from the price axis, px. */
+export const buttonGap = 10
+
 /** The button that ends a price scale set by hand. */
 export function showResetButton({ canvasWrap }: _PanelParam): void {
   const reset = canvasWrap.querySelector<HTMLElement>('.reset')
@@ -17,7 +20,7 @@ export function changeBtnPosition(panel: _PanelParam): void {
   const { width } = mainPanel.y_axis
   const besideAxis =
     engine._chartFullScreen === fullScreenMode.HORIZONTAL ? '.to-new, .full, .toggle-full' : '.to-new, .full'
-  for (const button of box.querySelectorAll<HTMLElement>(besideAxis)) button.style.right = `${width + 10}px`
+  for (const button of box.querySelectorAll<HTMLElement>(besideAxis)) button.style.right = `${width + buttonGap}px`
   // Additional price axes stand right of the panels' own labels.
   const column = width / (extraPriceAxes(mainPanel).length + 1)
   for (const { canvasWrap } of [mainPanel, ...mainPanel.child]) {

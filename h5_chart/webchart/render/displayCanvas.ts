@@ -3,6 +3,7 @@ import { drawTools } from '../objects/dispatch'
 import { clearDisplayCanvas } from '../state/canvas'
 import { engine } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
+import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam } from '../state/records'
 import { followChart } from './tappedPoints'
 
@@ -21,9 +22,8 @@ export function paintDrawingInProgress(): void {
 export function clearOuterAreaOfPanel(panel: _PanelParam): void {
   const { _displayCanvas: canvas, _displayCtx: ctx } = engine
   if (!canvas || !ctx) return
-  const { x, y, width, height, x_axis, y_axis } = panel
-  const right = x + width - (y_axis.visibility ? y_axis.width : 0)
-  const bottom = y + height - (x_axis.visibility ? x_axis.height : 0)
+  const { x, y } = panel
+  const [right, bottom] = [x + plotWidth(panel), y + plotHeight(panel)]
   if (x > 0) ctx.clearRect(0, 0, x, canvas.height)
   if (y > 0) ctx.clearRect(0, 0, canvas.width, y)
   if (right < canvas.width) ctx.clearRect(right, 0, canvas.width - right, canvas.height)

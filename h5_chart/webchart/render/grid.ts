@@ -2,17 +2,13 @@
 import { getXValueByIdx } from '../axes/viewport'
 import { crispPen } from '../paint/crisp'
 import { setContext } from '../paint/lineStyle'
+import { plotHeight } from '../state/plot'
 import type { _PanelParam } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
 
 export interface GridColumn {
   x: number
   xIdx: number
-}
-
-/** Height of a panel without its time axis. */
-export function plotHeight({ height, x_axis }: _PanelParam): number {
-  return height - (x_axis.visibility ? x_axis.height : 0)
 }
 
 /** The heights of the price rows, from the lowest up. */

@@ -16,13 +16,13 @@ import {
   upload_order_item,
   upload_review_order_item,
 } from '../state/orderLists'
+import { plotHeight } from '../state/plot'
 import type { _PanelParam, LineStyle, OrderRecord } from '../state/records'
 import { webChart_FrameParam, webchart_green_color, webchart_red_color } from '../state/themes'
 import { webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_svg_arrow_left, webchart_svg_arrow_right } from '../vocabulary/interfacePictures'
 import { webchart_orderType_map as K, webchart_orderType_label } from '../vocabulary/symbolTexts'
 import { webChart_refresh_now } from './frameLoop'
-import { plotHeight } from './grid'
 import { orderPainter, webChart_RedrawPanel } from './panelRedraw'
 
 type Context = CanvasRenderingContext2D

@@ -8,7 +8,7 @@ import { barsOfPanel } from '../bars/barStore'
 import { isDrawObjVisible } from '../objects/drawObj'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { calcPoc, calcPocHandle } from '../objects/valueArea'
-import { drawingArea, plotArea } from '../paint/geometry'
+import { plotArea } from '../paint/geometry'
 import { recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { extremesOf, getPoint } from '../profiles/barSpans'
@@ -18,6 +18,7 @@ import { getFontSize, transFormNum } from '../profiles/volumeTexts'
 import { webChart_GetMainPanelByPanel, webChart_GetObjByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { MinuteTimer } from '../state/minuteTimer'
+import { plotHeight } from '../state/plot'
 import type { _PanelParam, Drawing, DrawPoint } from '../state/records'
 import {
   dropProfile,
@@ -91,7 +92,7 @@ function calc(drawing: Profile, panel: _PanelParam, keepsRows = false): void {
   const span = spanOf(drawing, panel)
   const { high, low } = extremesOf(barsOfPanel(panel), span.rightIdx, span.leftIdx)
   if (drawing.spaceBetween) {
-    const y = drawingArea(panel).height / 2
+    const y = plotHeight(panel) / 2
     if (!keepsRows) Object.assign(points[0], { y, yPrice: getValueByY(y, panel) })
   } else {
     for (const [i, yPrice] of [high, low].entries())

@@ -1,8 +1,8 @@
 /** Puts a picture that the user has chosen on a chart. The app's image screen calls this. */
 import { createNewDrawingObj } from '../../objects/drawObj'
 import { webChartUnselectedAll } from '../../objects/selection'
-import { drawingArea } from '../../paint/geometry'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
+import { plotHeight, plotWidth } from '../../state/plot'
 import { webChart_ToolType } from '../../vocabulary/toolTypes'
 import { finishDrawingObj } from './lifeCycle'
 
@@ -18,7 +18,7 @@ interface ChosenImage {
 export function webChart_addImage(panelName: string, data: ChosenImage): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return
-  const { width, height } = drawingArea(panel)
+  const [width, height] = [plotWidth(panel), plotHeight(panel)]
   const drawing = Object.assign(createNewDrawingObj(webChart_ToolType.IMAGE, panel), data)
   webChartUnselectedAll()
   drawing.points.push({ x: panel.x + width / 2, y: panel.y + height / 2, ing: 1 })

@@ -4,10 +4,10 @@
  */
 import { getXValueByIdx } from '../../axes/viewport'
 import { changeOnePoint } from '../../paint/dragStep'
-import { drawingArea } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import { engine } from '../../state/engine'
 import { webChart_GetMainPanelByPanel } from '../../state/lookups'
+import { plotHeight } from '../../state/plot'
 import type { _PanelParam, ChartObject } from '../../state/records'
 import { webChart_LineType } from '../../vocabulary/enumerations'
 import { uprightAt } from './rangeParts'
@@ -49,7 +49,7 @@ export function drawLineAndPoint(
 ): HitSegment[] {
   const newest = getXValueByIdx(0, panel)
   const places = points.map(({ x, y }) => ({ x: Math.min(x, newest), y }))
-  const uprights = places.map(({ x }) => uprightAt(x, 0, drawingArea(panel).height))
+  const uprights = places.map(({ x }) => uprightAt(x, 0, plotHeight(panel)))
   strokeSegments(ctx, guide, places.length > 1 ? [...uprights, [places[0], places[1]]] : uprights)
   return uprights
 }
