@@ -131,4 +131,9 @@ test('each period comes back to the place at which it was left', async () => {
   const places = []
   for (const period of ['H1', 'M5', 'H1', 'M5', 'H1']) places.push(await visit(period))
   expect(places).toEqual([hours, minutes, hours, minutes, hours])
+  // Who chooses the next one before the bars are there has been nowhere.
+  standin.control.delay({ ms: 1000, path: 'postOrvKline', times: 1 })
+  await chart.choosePeriod('M5')
+  await visit('H4')
+  expect(await visit('M5')).toBe(minutes)
 })

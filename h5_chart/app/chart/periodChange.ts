@@ -19,7 +19,8 @@ export function usePeriodChange(getStockData: GetStockData, clearDataLoadNew: Cl
     const left = isScrolledBack ? webChart_GetDataAtBothEnds(panel.name)?.left?.t : undefined
     if (mode !== PeriodChangeMode.LAST_KLINE) return left
     const key = (name: string) => `${panel.name}_${name}`
-    if (left) periodLeftTimes.set(key(chart.currentPeriod.name), left)
+    // The bars on show may still be those of the period before.
+    if (left) periodLeftTimes.set(key(panel.period), left)
     return periodLeftTimes.get(key(period.name))
   }
 
