@@ -25,7 +25,7 @@ import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { noteUnsent } from '../stores/unsentCharts'
-import { createSavedPanel, useSavedCharts } from './savedCharts'
+import { createSavedPanel, followPanel, useSavedCharts } from './savedCharts'
 
 const bars = makeBars(300)
 const look = () => webChart_GetPanelSyncInfo('A', webChart_initPanelParamConfig('A', { stock: { symbolId: 'S' } }))!
@@ -107,6 +107,32 @@ test('one damaged field changes no other, and what is unknown or was never there
       expect(others).toEqual(expected)
     }
   }
+})
+
+test('another device changes the open chart, whatever period it waits for, and none that the host has left', () => {
+  const chart = useChartStore()
+  const record = (period: string) => ({
+    name: 'A',
+    panelInfo: { ...look(), period },
+    drawList: [],
+    updateTime: 1,
+    sync: true,
+  })
+  const open = createSavedPanel(record('H1') as unknown as SyncRecord)
+  followPanel(open)
+  const clearDataLoadNew = vi.fn()
+  const { updateChart } = useSavedCharts({ clearDataLoadNew, changeStock: vi.fn() })
+  const push = (period: string) => updateChart([record(period) as unknown as SyncRecord])
+  push('H1')
+  expect(clearDataLoadNew).not.toHaveBeenCalled()
+  chart.setPeriod('M5')
+  push('H1')
+  expect(chart.currentPeriod.name).toBe('H1')
+  expect(clearDataLoadNew).toHaveBeenCalledOnce()
+  chart.resetPanelData()
+  push('M15')
+  expect(clearDataLoadNew).toHaveBeenCalledOnce()
+  expect(chart.panelData.init).toBe(false)
 })
 
 test('a list from another device takes away what was deleted there, and nothing that never arrived', () => {

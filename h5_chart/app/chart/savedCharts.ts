@@ -76,8 +76,11 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   function applyRecord(record: SyncRecord): void {
     const { name, drawList, share, shareId, updateTime } = record
     const panel = webChart_GetPanelParamByName(name)
-    if (!panel) return
-    const { period, adjustment, stock, vItemFixed } = panel
+    // The host may have left it.
+    if (!panel || !panelData.init) return
+    const { adjustment, stock, vItemFixed } = panel
+    // Its bars may still be on their way.
+    const { name: period } = chart.currentPeriod
     // A price scale that is set by hand stays, and with it the price step of its cells.
     Object.assign(panel, lookOf(record), { vItemFixed })
     Object.assign(panelData, { share, shareId, updateTime })
@@ -89,7 +92,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)
-    } else if (panel.period !== period || panel.adjustment !== adjustment) {
+    } else if (chart.currentPeriod.name !== period || panel.adjustment !== adjustment) {
       unlessFailed(clearDataLoadNew(true))
     }
     pageHooks.webChart_create_boundaryLine?.()
