@@ -82,7 +82,7 @@ export function useReplayController(loader: KLineLoader) {
     const panel = createPanel(live.precision)
     webchart_history_center.changePanel(panel.name)
     // Right after a change of symbol or period the bars are still those of the one before.
-    const isUsable = !live.panelData.fLoading && live.record.panelInfo.period === panel.period
+    const isUsable = !live.panelData.fLoading && live.own.period === panel.period
     if (isUsable && live.bars.length >= manyBars) await startInTheMiddle(player, panel, live.bars)
     else await startAnywhere(player)
   }

@@ -19,13 +19,14 @@ import {
 import { Direction, type KLineLoader } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/savedCharts'
 import { eventBus } from '../eventBus'
-import type { Period, SyncRecord } from '../records'
+import type { SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import type { Loading } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
 
-/** What a saved chart leaves out, but its user would miss. */
+/** What a saved chart leaves out, but its user would miss, and the period of its bars: those of the one chosen last may not be there. */
 const ownFields = [
+  'period',
   'rateLevel',
   'wItem',
   'wItemRect',
@@ -47,7 +48,6 @@ export interface LiveChart {
   readonly panelData: Loading
   readonly bars: readonly KLinePoint[]
   readonly precision: number
-  readonly period: Period
   readonly xOffset: number
   readonly own: Partial<_PanelParam>
 }
@@ -68,8 +68,6 @@ export function putLiveChartAside(): LiveChart | undefined {
     // The panel's own list is emptied with it.
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
-    // The bars of the period chosen last may still be on their way.
-    period: chart.currentPeriod,
     xOffset: panel.xOffset,
     own: Object.fromEntries(ownFields.map((field) => [field, panel[field]])),
   }
@@ -78,18 +76,19 @@ export function putLiveChartAside(): LiveChart | undefined {
 }
 
 /** Puts the live chart back on the page, with the bars and the view that it had. */
-export function bringLiveChartBack({ record, panelData, bars, period, xOffset, own }: LiveChart): void {
+export function bringLiveChartBack({ record, panelData, bars, xOffset, own }: LiveChart): void {
   const chart = useChartStore()
   const { name } = record
   // The answer to its last save may have come meanwhile.
   const saved = chart.panelList.find((known) => known.name === name)
   const { share, shareId } = saved ?? record
   const panel = createSavedPanel({ ...record, share, shareId })
+  const { period } = panel
   Object.assign(panel, own)
   if (!panel.y_axis.fixed) showResetButton(panel)
   Object.assign(chart.panelData, panelData, { share, shareId, loading: false })
   followPanel(panel)
-  chart.setPeriod(period.name)
+  chart.setPeriod(period)
   webChart_addPoints(panel, [...bars], Direction.older)
   webChart_SetMainPanelXOffset(panel, xOffset)
   webChart_CalcAllIndexData(name, true)

@@ -40,7 +40,7 @@ export const useChartStore = defineStore('chart', () => {
     ...periods,
     ...useChartConfig(),
     ...useChartTemplates(),
-    ...useChartSaving(panel),
+    ...useChartSaving(panel, currentPeriod),
   }
   // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.
   return Object.assign(shared, { currentPeriod, fullStatus } as const)

@@ -15,6 +15,7 @@ import { QuoteSocket } from '../net/QuoteSocket'
 import { quotesApi } from '../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../records'
 import { SocketCmd } from '../tables/sockets'
+import type { useChartPeriods } from './chartPeriods'
 import { useMainStore } from './main'
 import type { usePanelData } from './panelData'
 import { useReplayStore } from './replay'
@@ -28,7 +29,10 @@ const longestTouch = 10_000
 /** ms. Some web views answer a request for their database late or never, and the chart waits for the older ones when it starts. */
 const patience = 1500
 
-export function useChartSaving({ panelData, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>) {
+export function useChartSaving(
+  { panelData, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
+  currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
+) {
   const touchChart = ref(false)
   /** The user's charts are kept on the server and on all devices. */
   const chartSync = ref(false)
@@ -89,7 +93,8 @@ export function useChartSaving({ panelData, startLoadingAnew, notePanel }: Retur
       .map(atRest)
     return {
       name,
-      panelInfo,
+      // The bars of the period chosen last may still be on their way.
+      panelInfo: { ...panelInfo, period: currentPeriod.value.name },
       drawList,
       sync: chartSync.value,
       share,

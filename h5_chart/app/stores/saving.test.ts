@@ -59,6 +59,11 @@ test('changes are saved together once the user pauses, and never while the chart
   changeWidth(8)
   chart.saveNow()
   expect(savedWidth(), 'the page goes away').toBe(8)
+
+  chart.setPeriod('M5')
+  changeWidth(9)
+  chart.saveNow()
+  expect(readStoredCharts()[0].panelInfo.period, 'its bars are still on their way').toBe('M5')
 })
 
 test('on a full device the user is told once, and the chart stays as it was last stored', async () => {
