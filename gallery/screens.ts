@@ -258,7 +258,7 @@ async function finishTest(chart: ChartPage): Promise<void> {
   await openReplay(chart)
   await chart.page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-    $pinia.state.value.replay.replayMode = 2
+    $pinia._s.get('replay').setReplayMode(2)
   })
   await chart.page.locator('.replay-tool .now').tap()
   await chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').tap()

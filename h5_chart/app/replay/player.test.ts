@@ -4,6 +4,7 @@ import { type KLinePoint, panelPointsMap, webChart_GetPanelParamByName } from '.
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import type { KLineLoader } from '../chart/historyLoader'
 import { eventBus } from '../eventBus'
+import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import { useChartStore } from '../stores/chart'
 import { useOrderStore } from '../stores/order'
@@ -11,6 +12,7 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { createPlayer, type Player } from './player'
+import { changeStart } from './starts'
 import { barSoFar } from './times'
 
 const [minute, hour] = [60_000, 3_600_000]
@@ -209,4 +211,21 @@ test('a day that isn’t over shows what has happened since its beginning, and a
   expect(shown()).toEqual(barSoFar(day, [...minutes, ...hours], sell))
   const newestHour = await change('D1', 'H1')
   expect(shown()).toEqual(barSoFar(newestHour, minutes, sell))
+})
+
+test('after a look at another replay the next one has the account that the trader chose, and its own time’s spread', async () => {
+  vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue({ periodList: [] })
+  vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({ spreadVal: 7 })
+  Object.assign(replay.drillUserSetting, { leverage: 100, initAmount: 5000 })
+  const before = replay.drillUserSetting.accountNum
+  replay.setReplayMode(ReplayMode.EXAM)
+  replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
+  await changeStart(player, { startTime: noon, endTime: noon + hour, mode: ReplayMode.DRILL })
+  const own = { accountNum: before, leverage: 100, balance: 5000, reviewId: '', spreads: 7 }
+  expect(replay.replayUserSetting).toMatchObject(own)
+  expect(replay.replayState).toBe(ReplayState.READY)
+
+  replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
+  await changeStart(player, { startTime: noon, endTime: noon + hour })
+  expect(replay.replayUserSetting).toMatchObject(own)
 })

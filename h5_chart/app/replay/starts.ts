@@ -26,10 +26,11 @@ function setRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
 }
 
-/** Ends what was played, and sets what comes. */
+/** Ends what was played or looked at, and sets what comes. */
 function begin(player: Player, { startTime, endTime, mode }: ReplayStart): void {
   const replay = useReplayStore()
-  if (mode !== undefined && mode !== replay.replayMode) replay.setReplayMode(mode)
+  // A finished replay or an archive came with an account of its own: the next one has the terms that the trader chose.
+  replay.setReplayMode(mode ?? replay.replayMode)
   player.reset()
   setRange(startTime, endTime)
 }
