@@ -21,6 +21,7 @@ export function webChartInit(): void {
   canvas.style.zIndex = '10'
   // It gets a size after the first candles: memory for a whole screen would hold them up.
   canvas.width = 0
+  canvas.height = 0
   container.append(canvas)
   Object.assign(engine, { _parentDiv: container, _displayCanvas: canvas, _displayCtx: canvas.getContext('2d') })
 

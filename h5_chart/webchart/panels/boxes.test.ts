@@ -24,6 +24,20 @@ test('a panel has the defaults, with the given fields over them', () => {
   expect(panel.offscreenCanvas.width).toBe(Math.round(390 * devicePixelRatio))
 })
 
+test('the canvas over the charts has their size again after a time without room on the page', async () => {
+  webChart_CreatePanelParam('A')
+  const { style } = container.parentElement!
+  const width = () => engine._displayCanvas?.width
+  for (const [display, shown] of [
+    ['', Math.round(390 * devicePixelRatio)],
+    ['none', 0],
+    ['', Math.round(390 * devicePixelRatio)],
+  ] as const) {
+    style.display = display
+    await expect.poll(width).toBe(shown)
+  }
+})
+
 test('the zoom level decides the widths, and a new panel follows its bars whatever was saved', () => {
   const saved = webChart_CreatePanelParam('A')
   saved.y_axis.fixed = false

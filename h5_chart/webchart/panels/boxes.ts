@@ -35,12 +35,20 @@ export function webChart_CreatePanelParam(name: string, data: Partial<_PanelPara
   return panel
 }
 
-/** The canvas over the charts needs as much memory as they do: it comes once the first candles are on the screen. */
-function sizeDisplayCanvas(): void {
+/** Whether the first candles are on the screen. */
+let isShown = false
+
+/** The canvas over the charts needs as much memory as they do: it gets a size after the first candles. */
+export function sizeDisplayCanvas(): void {
+  if (isShown && engine._displayCanvas) webchartSetCanvasPixelRatio(engine._displayCanvas)
+}
+
+async function awaitCandles(): Promise<void> {
   const nextFrame = () => new Promise(requestAnimationFrame)
-  nextFrame()
-    .then(nextFrame)
-    .then(() => engine._displayCanvas && webchartSetCanvasPixelRatio(engine._displayCanvas))
+  await nextFrame()
+  await nextFrame()
+  isShown = true
+  sizeDisplayCanvas()
 }
 
 function addBox(name: string, panel: _PanelParam, order?: number): void {
@@ -58,7 +66,7 @@ function addBox(name: string, panel: _PanelParam, order?: number): void {
   const zIndex = Math.max(0, ...others.map((other) => other.zIndex)) + 1
   parentBoxInfoMap[name] = { el: box, order, zIndex, panelName: name, noDataType: 0 }
   createChartOperateEle(box, panel)
-  if (others.length === 0) sizeDisplayCanvas()
+  if (!isShown) awaitCandles()
   webChart_ChangePanelSize(
     panel,
     0,

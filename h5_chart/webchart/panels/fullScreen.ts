@@ -3,17 +3,18 @@ import { webChartUnselectedAll } from '../objects/selection'
 import { buttonGap } from '../render/boxButtons'
 import { getwebchartCurrentStockMainPanel, webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
-import { clearDisplayCanvas, webchartSetCanvasPixelRatio } from '../state/canvas'
+import { clearDisplayCanvas } from '../state/canvas'
 import { engine, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
+import { sizeDisplayCanvas } from './boxes'
 import { webChart_LayoutPanel } from './layout'
 
 /** Lays out and redraws every chart for the container's new size. */
 export function BecauseCanvasElementSizeChange(): void {
-  if (engine._displayCanvas?.width) webchartSetCanvasPixelRatio(engine._displayCanvas)
+  sizeDisplayCanvas()
   const boxes = Object.values(parentBoxInfoMap)
   for (const { panelName } of boxes) {
     const mainPanel = webChart_GetPanelParamByName(panelName)
