@@ -3,14 +3,15 @@ import { ClientKind, createClient } from './client'
 
 /** Answers every request with this, or lets it wait. */
 function serve(answer?: { status: number; text: string } | 'fails') {
-  const asked: { address: string; body?: unknown }[] = []
+  const asked: { address: string; headers: Headers; body?: unknown }[] = []
   class Call {
     status = 0
     responseText = ''
     onload = () => {}
     onloadend = () => {}
-    setRequestHeader = () => {}
-    open = (method: string, url: string) => asked.push({ address: `${method} ${url}` })
+    // Refuses what a request refuses.
+    setRequestHeader = (name: string, value: string) => asked[asked.length - 1].headers.append(name, value)
+    open = (method: string, url: string) => asked.push({ address: `${method} ${url}`, headers: new Headers() })
     abort = () => this.onloadend()
     send(body: unknown) {
       asked[asked.length - 1].body = body
@@ -68,4 +69,10 @@ test('values go into the address or the body as the services read them', async (
     'POST https://service/d {"lots":0.1}',
     'POST https://service/e ',
   ])
+})
+
+test('a header goes without what none may hold, such as the line breaks in a token', async () => {
+  const asked = serve({ status: 200, text: '{"code":"0"}' })
+  await client.ask('/a', {}, undefined, { Token: 'c2Vj\r\ncmV0 😀ü\n' })
+  expect(asked[0].headers.get('Token')).toBe('c2VjcmV0 ü')
 })

@@ -27,6 +27,9 @@ function addressOf({ url, params = {} }: HttpRequest): string {
   return `${url}?${query}`.replace(/\?$/, '')
 }
 
+/** Without what no header may hold: a host's token may come with the line breaks of its encoding. */
+const headerText = (value: string): string => value.replace(/[^\t\x20-\x7e\x80-\xff]/g, '')
+
 function parse(text: string): unknown {
   try {
     return JSON.parse(text)
@@ -48,7 +51,7 @@ export function exchange(request: HttpRequest): Promise<HttpAnswer | undefined> 
     const isForm = body instanceof FormData || body instanceof URLSearchParams
     const isJson = body !== undefined && !isForm
     if (isJson) call.setRequestHeader('Content-Type', 'application/json')
-    for (const [name, value] of Object.entries(headers)) call.setRequestHeader(name, value)
+    for (const [name, value] of Object.entries(headers)) call.setRequestHeader(name, headerText(value))
     const cancel = () => call.abort()
     signal?.addEventListener('abort', cancel)
     if (onProgress) call.onprogress = onProgress
