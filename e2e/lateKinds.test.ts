@@ -33,7 +33,7 @@ const chartState = (page: Page) =>
     }
   })
 
-test('what is on the chart before the indicators and tools have loaded is kept, and shows once they have', async () => {
+test('what is on the chart before the rest of the page has loaded is kept, and shows once it has', async () => {
   const page = await browser.newPage(phone)
   const held: Route[] = []
   let isCut = true
@@ -41,6 +41,7 @@ test('what is on the chart before the indicators and tools have loaded is kept, 
     if (isCut) held.push(route)
     else route.continue()
   })
+  await page.route(/\/(en|fullToolbar)-/, (route) => (isCut ? route.abort() : route.continue()))
   await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate(
@@ -65,6 +66,8 @@ test('what is on the chart before the indicators and tools have loaded is kept, 
   isCut = false
   for (const route of held) await route.abort()
   await expect.poll(() => chartState(page)).toMatchObject({ objects, computed: 1, tool: horizontalLine })
+  await page.getByRole('button', { name: 'Indicators' }).waitFor()
+  await expect.poll(() => page.evaluate(() => Object(window).t('chart.maIntro'))).toContain('average')
   const hand = await Hand.on(page)
   await hand.tap({ x: 200, y: 250 })
   expect(await chartState(page)).toMatchObject({ objects: [...objects, horizontalLine] })

@@ -11,6 +11,7 @@ import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
 import { loadKit } from './host/kit'
+import { loadForSure } from './late'
 import { lazy } from './lazyImages'
 import { loadLanguage, loadLateTexts, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
@@ -29,7 +30,7 @@ const app = createApp(App)
 // The page shows in the user's language from its first moment.
 Promise.all([loadLanguage(getQueryLang()), storageRestored()]).then(() => app.mount('#app'))
 
-firstCandles.then(loadKit)
+firstCandles.then(() => loadForSure(loadKit))
 firstCandles.then(loadLateTexts)
 firstCandles.then(loadEnginePictures)
 firstCandles.then(loadKinds).then((names) => Object.assign(window, names))

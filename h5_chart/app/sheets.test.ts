@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createApp, defineComponent, h, nextTick } from 'vue'
 import { eventBus } from './eventBus'
 import SheetHost from './SheetHost.vue'
@@ -32,4 +32,10 @@ test('sheets load when they are opened, lie over each other, and close together 
   for (const note of page.querySelectorAll('button')) note.click()
   await nextTick()
   expect([shown(), openSheets]).toEqual([[], []])
+})
+
+test('a sheet whose code does not come says so', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  await openSheet<ReturnType<typeof makeNote>>(() => Promise.reject(new Error('offline')), { text: '' })
+  await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('Network Error')
 })

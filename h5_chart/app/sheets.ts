@@ -3,6 +3,8 @@
  * is first opened; `SheetHost.vue` shows it, and takes it away once it has closed.
  */
 import { type Component, markRaw, shallowReactive, type VNodeProps } from 'vue'
+import { showToast } from './host/kit'
+import { t } from './locales/translator'
 
 interface OpenSheet {
   readonly id: number
@@ -25,7 +27,12 @@ export async function openSheet<Sheet extends Component>(
   load: () => Promise<{ default: Sheet }>,
   props: PropsOf<Sheet>,
 ): Promise<void> {
-  const { default: component } = await load()
+  const code = await load().catch((error) => {
+    console.error('A sheet could not be loaded.', error)
+    showToast(t('chart.networkAnomaly'))
+  })
+  if (!code) return
+  const component = code.default
   // The second half of a double tap, or of an impatient one while the code was loading.
   if (openSheets.some((sheet) => sheet.component === component && sheet.show)) return
   lastId += 1

@@ -49,14 +49,15 @@ export function createTranslator(files: Files, lateFiles: Files = {}) {
   const htmlText = (key: string, values: TextValues = {}, count?: number): string =>
     t(key, Object.fromEntries(Object.entries(values).map(([name, value]) => [name, escapeHtml(value)])), count)
 
-  /** Without its file the page goes on in English and says so in the console. */
-  async function bring(name: string, from: Files, texts: Record<string, Texts>): Promise<void> {
+  /** Until its file comes, the page goes on in English and says so in the console. `delay` in ms. */
+  async function bring(name: string, from: Files, texts: Record<string, Texts>, delay = 1000): Promise<void> {
     const load = from[`./${name}.json`]
     if (!load || texts[name]) return
     try {
       texts[name] = await load()
     } catch (error) {
       console.error(`Texts of "${name}" can't be loaded.`, error)
+      setTimeout(() => bring(name, from, texts, 2 * delay), delay)
     }
   }
 
