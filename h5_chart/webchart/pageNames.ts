@@ -62,8 +62,8 @@ export {
   panelSuperpositionPointsMap, parentBoxInfoMap, webChart_OperateHabit, webchartKLineDataMap, webChartPanelArray,
 } from './state/engine'
 export {
-  webChart_CreatePanelNameByPrefix, webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel,
-  webChart_GetObjByName, webChart_GetPanelParamByName,
+  getwebchartCurrentStockMainPanel, webChart_CreatePanelNameByPrefix, webChart_GetAllDrawIndexFromPanel,
+  webChart_GetMainPanelByPanel, webChart_GetObjByName, webChart_GetPanelParamByName,
 } from './state/lookups'
 export { msgHandlerMap, webChart_registerMsgHandler, webChart_sendMsg } from './state/messages'
 export {
@@ -177,8 +177,8 @@ export { getYaxisTextByprecision, webchart_changePanel_yAxisWidth } from './rend
 export { changeBtnPosition } from './render/boxButtons'
 export { setCanvasWidthAndHeight } from './render/coverCanvas'
 export {
-  _draw_cross_tip_text, _drawCrossLine, draw_webchart_cross_draw_measure, getwebchartCurrentStockMainPanel,
-  reset_draw_top_left_hocl_text, webChart_clearCrossLine,
+  _draw_cross_tip_text, _drawCrossLine, draw_webchart_cross_draw_measure, reset_draw_top_left_hocl_text,
+  webChart_clearCrossLine,
 } from './render/crosshair'
 export { clearOuterAreaOfPanel } from './render/displayCanvas'
 export {

@@ -1,11 +1,11 @@
 /** The chart in a new size: after the container has changed, and in full screen. */
 import { webChartUnselectedAll } from '../objects/selection'
 import { buttonGap } from '../render/boxButtons'
-import { getwebchartCurrentStockMainPanel, webChart_clearCrossLine } from '../render/crosshair'
+import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
 import { engine, parentBoxInfoMap } from '../state/engine'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { getwebchartCurrentStockMainPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'

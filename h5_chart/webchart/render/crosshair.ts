@@ -10,8 +10,12 @@ import { paintPriceTag, paintTimeTag } from '../paint/axisTags'
 import { colorFrom16toRgba } from '../paint/colours'
 import { crispPen } from '../paint/crisp'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import { engine, parentBoxInfoMap } from '../state/engine'
-import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { engine } from '../state/engine'
+import {
+  getwebchartCurrentStockMainPanel,
+  webChart_GetMainPanelByPanel,
+  webChart_GetPanelParamByName,
+} from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
 import { shownTime } from '../time/axisText'
@@ -127,14 +131,6 @@ export function _draw_cross_tip_text(
   paintTimeTag(ctx, mainPanel, { time, x: slotX, top, right, fill, color })
   // As high as that of the time.
   paintPriceTag(ctx, panel, { y, left: right, height: 16, lines: [{ text: price, color }], fill })
-}
-
-/** The main panel of the chart in front. */
-export function getwebchartCurrentStockMainPanel(): _PanelParam | null {
-  const boxes = Object.values(parentBoxInfoMap).filter(({ zIndex }) => zIndex > 0)
-  if (boxes.length === 0) return null
-  const front = boxes.reduce((highest, box) => (box.zIndex > highest.zIndex ? box : highest))
-  return webChart_GetPanelParamByName(front.panelName) ?? null
 }
 
 /** Shows the values of the newest visible bar again, once the current touch has been dealt with. */

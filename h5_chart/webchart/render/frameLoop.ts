@@ -2,8 +2,8 @@
  * All redraws go through here. Most of the engine only sets `engine.need_refresh`, and the loop draws the chart in front;
  * who needs the picture at once calls `webChart_refresh_now`.
  */
-import { engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
-import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { engine, webChartPanelArray } from '../state/engine'
+import { getwebchartCurrentStockMainPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 import { page } from '../vocabulary/page'
@@ -24,20 +24,13 @@ export function drawAnimation(timestamp: number): void {
       if (followsFinger || engine.need_refresh) {
         // Cleared first: what is asked for during the redraw gets a frame of its own.
         engine.need_refresh = false
-        webChartRefreshPanelAndChild(frontPanel())
+        webChartRefreshPanelAndChild(getwebchartCurrentStockMainPanel())
       }
     }
   } finally {
     requestAnimationFrame(drawAnimation)
     page.webchartEmojiGifRender?.()
   }
-}
-
-/** The main panel of the box that lies over the others. */
-function frontPanel(): _PanelParam | undefined {
-  const boxes = Object.values(parentBoxInfoMap)
-  if (boxes.length === 0) return undefined
-  return webChart_GetPanelParamByName(boxes.reduce((top, box) => (box.zIndex > top.zIndex ? box : top)).panelName)
 }
 
 /** Draws the chart that a panel belongs to at once; without a panel, every chart. */
@@ -48,7 +41,7 @@ export function webChart_refresh_now(panel?: _PanelParam): void {
 
 export const webChartRefreshAll = (): void => redraw(webChartPanelArray)
 
-export function webChartRefreshPanelAndChild(panel: _PanelParam | undefined): void {
+export function webChartRefreshPanelAndChild(panel: _PanelParam | null | undefined): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (mainPanel) redraw([mainPanel, ...mainPanel.child])
 }

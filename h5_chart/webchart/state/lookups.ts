@@ -1,11 +1,19 @@
 /** Finding panels and objects by name. Absence is undefined, never an error. */
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { isKLineDrawObj, isKLineEvent, isSuperposition, webChart_ToolType } from '../vocabulary/toolTypes'
-import { _drawObjArray, webChartPanelArray } from './engine'
+import { _drawObjArray, parentBoxInfoMap, webChartPanelArray } from './engine'
 import type { _PanelParam, DrawObj } from './records'
 
 export function webChart_GetPanelParamByName(name: string | undefined): _PanelParam | undefined {
   return webChartPanelArray.find((panel) => panel.name === name)
+}
+
+/** The main panel of the chart whose box lies over the others. Hosts know the absence of this one as null. */
+export function getwebchartCurrentStockMainPanel(): _PanelParam | null {
+  const boxes = Object.values(parentBoxInfoMap)
+  if (boxes.length === 0) return null
+  const front = boxes.reduce((top, box) => (box.zIndex > top.zIndex ? box : top))
+  return webChart_GetPanelParamByName(front.panelName) ?? null
 }
 
 /** The main panel that a panel belongs to; itself when it is one. */
