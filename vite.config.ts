@@ -36,10 +36,6 @@ const namesMissingSettings: Plugin = {
   },
 }
 
-/** Several folders have an `all.ts`; their chunks are called after them. */
-const chunkName = ({ name, facadeModuleId }: { name: string; facadeModuleId?: string | null }): string =>
-  `assets/[name]${name === 'all' ? `-${facadeModuleId?.split('/').at(-2)}` : ''}-[hash].js`
-
 export default defineConfig({
   root: fileURLToPath(new URL('h5_chart', import.meta.url)),
   base: './',
@@ -48,6 +44,6 @@ export default defineConfig({
     outDir: fileURLToPath(new URL('dist/h5_chart', import.meta.url)),
     emptyOutDir: true,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { output: { chunkFileNames: chunkName, codeSplitting: { groups: startGroups } } },
+    rolldownOptions: { output: { codeSplitting: { groups: startGroups } } },
   },
 })

@@ -4,6 +4,7 @@ import {
   type Difference,
   type DrawObj,
   HISTORY_EVENTS,
+  webChart_DrawToolOptionsDefault,
   webChart_GetPanelParamByName,
   webChart_modifyDrawToolOption,
   webChart_refresh_now,
@@ -16,33 +17,6 @@ import { DrawToolType as D } from '../tables/drawTools'
 
 /** Their pin goes with the border. */
 const notes: readonly number[] = [D.NOTE, D.ANCHORED_NOTE]
-const pitchfork = ['channel', 'steps']
-const leveled = ['tendency', 'lineList']
-
-/** Fields that hold the lines of a drawing: a line each, or lists of them. */
-const parts: Readonly<Record<number, readonly string[] | undefined>> = {
-  [D.FIBONACCI_CALLBACK]: leveled,
-  [D.FIBONACCI_EXTEND]: leveled,
-  [D.FIBONACCI_TIME]: leveled,
-  [D.FIBONACCI_TREND_TIME]: leveled,
-  [D.FIBONACCI_CHANNEL]: leveled,
-  [D.FIBONACCI_CIRCLES]: leveled,
-  [D.FIBONACCI_ARC]: leveled,
-  [D.FIBONACCI_WEDGE]: leveled,
-  [D.PITCHFAN]: leveled,
-  [D.FIBONACCI_ANGLE]: ['grid', 'priceLevels', 'timeLevels'],
-  [D.CHANNEL_EQUIDISTANCE]: ['channel', 'mid'],
-  [D.CHANNEL_ANDREW]: pitchfork,
-  [D.SCHIFF_PITCHFORK]: pitchfork,
-  [D.MODIFIED_SCHIFF_PITCHFORK]: pitchfork,
-  [D.INSIDE_PITCHFORK]: pitchfork,
-  [D.CHANNEL_LINEAR]: ['topChannel', 'midChannel', 'bottomChannel'],
-  [D.GANN_BOX]: ['priceSteps', 'timeSteps'],
-  [D.GANN_FAN]: ['steps'],
-  [D.GANN_SQUARE]: ['lines', 'angles', 'circles'],
-  [D.GANN_SQUARE_FIXED]: ['lines', 'angles', 'circles'],
-  [D.ANCHORED_VWAP]: ['lineList'],
-}
 
 function putInto(part: unknown, property: string, next: (value: unknown) => unknown): void {
   if (Array.isArray(part)) for (const item of part) putInto(item, property, next)
@@ -51,7 +25,15 @@ function putInto(part: unknown, property: string, next: (value: unknown) => unkn
   }
 }
 
-const linesOf = (drawing: DrawObj) => (parts[drawing.type] ?? []).filter((field) => drawing[field])
+/** A line, or a list of them. */
+const hasLines = (part: unknown): boolean =>
+  Array.isArray(part) ? part.some(hasLines) : typeof part === 'object' && part !== null && 'lineWidth' in part
+
+/** The fields that hold the lines of a drawing. */
+const linesOf = (drawing: DrawObj): string[] =>
+  Object.entries(webChart_DrawToolOptionsDefault[drawing.type] ?? {}).flatMap(([field, option]) =>
+    hasLines(option) && drawing[field] ? [field] : [],
+  )
 
 const copied = (drawing: DrawObj, fields: readonly string[]) =>
   Object.fromEntries(fields.map((field) => [field, _webchart_obj_copy(drawing[field], true)]))
