@@ -74,14 +74,14 @@ export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag)
   ctx.fillText(text, left + margin, top + margin)
 }
 
-const color = '#ffffff'
+const white = '#ffffff'
 const tagFill = (lineColor: string | null | undefined) => getFillColorByLineColor(lineColor || '#666666', 100)
 
 /** The tag of a value at its height, if that is in sight: else a sliver of the tag would look like a mark. */
 export function drawValueTag(ctx: Context, panel: _PanelParam, y: number, fill?: string, value?: number): void {
   if (y < 0 || y > plotArea(panel).bottom) return
   const shown = value ?? (Number(getValueByY(y, panel)) || 0)
-  paintPriceTag(ctx, panel, { y, fill, lines: [{ text: shown.toFixed(panel.y_axis.precision), color }] })
+  paintPriceTag(ctx, panel, { y, fill, lines: [{ text: shown.toFixed(panel.y_axis.precision), color: white }] })
 }
 
 /** A tag on the price axis, at a height of the panel. */
@@ -119,7 +119,7 @@ export function drawTimeInXAxis(
   const time = shownTime(webChart_getTimeStampByXInPanel(x, panelParam))
   const foot = factsOf(drawObj).tagsTime ? lowestFoot(ctx, panelParam, mainPanel) : { ctx, y: height }
   const top = foot.y - x_axis.height + x_axis.font_y_offset
-  paintTimeTag(foot.ctx, mainPanel, { time, x, top, right, fill: tagFill(drawObj.lineColor), color })
+  paintTimeTag(foot.ctx, mainPanel, { time, x, top, right, fill: tagFill(drawObj.lineColor), color: white })
 }
 
 /** The foot of a chart: on the display canvas, which lies over all its panels, or on the canvas of the lowest one. */
