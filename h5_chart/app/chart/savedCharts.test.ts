@@ -99,6 +99,7 @@ test('one damaged field changes no other, and what is unknown or was never there
   const whole = { ...look(), hItemFixed: 50, k_line_type: 3, ofAnotherVersion: { a: null } }
   expect(readPanelFields('A', whole)).toEqual(whole)
   expect(readPanelFields('A', { period: 'M5' })).toEqual({ period: 'M5' })
+  expect(readPanelFields('A', { k_line_type: 2.5, adjustment: 7 })).toEqual({ k_line_type: 2, adjustment: 0 })
   const usual = look()
   for (const field of Object.keys(usual) as (keyof typeof usual)[]) {
     for (const value of damages) {

@@ -2,12 +2,14 @@
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { themeType, webchart_kLine_theme_options } from '../state/themes'
-import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
+import { adjustment, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
 import { existing } from './changes'
 import { panelDefaults } from './panelParam'
 import { type Checks, isWithin, readFields } from './storedFields'
 
+const isOneOf = (codes: Readonly<Record<string, number>>) => (stored: unknown) =>
+  Object.values(codes).some((code) => code === stored)
 const periodCode = /^(Tick|S|M|H|D|W|MN)([1-9]\d{0,3})?$/
 
 /** Values beyond these would hide a chart, stop the page or take the chart for a part of another one. */
@@ -16,7 +18,8 @@ const checks: Checks = {
   hItemFixed: isWithin(10, 1000),
   vItemFixed: isWithin(Number.MIN_VALUE, Number.MAX_VALUE),
   num_per_page: isWithin(50, 5000),
-  k_line_type: isWithin(webChart_KLineType.BARCHART, webChart_KLineType.INSTANTANEOUS),
+  k_line_type: isOneOf(webChart_KLineType),
+  adjustment: isOneOf(adjustment),
   panel_type: (stored) => stored === webChartPanelType.main,
   belong: (stored) => stored === '',
   lineWidth: isWithin(0, 50),
