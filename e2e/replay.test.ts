@@ -91,6 +91,25 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
   ])
 })
 
+test('a replay from an adjusted chart begins in its middle, with the prices at which was traded', async () => {
+  // Adjusted ones are half of them.
+  await chart.page.route(/postOrvKline/, async (route) => {
+    const answer = await route.fetch()
+    const body = await answer.json()
+    const halve = (prices: number[]) => prices.map((price) => price / 2)
+    if (route.request().postDataJSON().exType) for (const name of 'ohlc') body.data[name] = halve(body.data[name])
+    await route.fulfill({ response: answer, json: body })
+  })
+  await chart.emit('changeAdjustment', 1)
+  await expect.poll(async () => (await chart.bars())[9][4]).toBeLessThan(2000)
+  const middle = (await chart.bars())[250]
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  const [newest, ...older] = await chart.bars()
+  expect(newest[0]).toBe(middle[0])
+  expect(older.filter(([, , , low]) => low < 2000)).toEqual([])
+})
+
 test('a symbol that the host opens during a replay comes with its live chart', async () => {
   const euro = '5601'
   await chart.askScreen('toReplay')

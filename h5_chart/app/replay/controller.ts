@@ -83,7 +83,8 @@ export function useReplayController(loader: KLineLoader) {
     webchart_history_center.changePanel(panel.name)
     // Right after a change of symbol or period the bars are still those of the one before.
     const isUsable = !live.panelData.fLoading && live.own.period === panel.period
-    if (isUsable && live.bars.length >= manyBars) await startInTheMiddle(player, panel, live.bars)
+    const areAdjusted = live.record.panelInfo.adjustment !== panel.adjustment
+    if (isUsable && live.bars.length >= manyBars) await startInTheMiddle(player, panel, live.bars, areAdjusted)
     else await startAnywhere(player)
   }
 

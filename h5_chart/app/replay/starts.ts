@@ -55,11 +55,20 @@ export async function startAnywhere(player: Player): Promise<void> {
   await loadStart(player)
 }
 
-/** Begins with the older half of these bars, newest first. */
-export async function startInTheMiddle(player: Player, panel: _PanelParam, bars: readonly KLinePoint[]): Promise<void> {
+/** Begins with the older half of these bars, newest first. Nobody traded at adjusted prices: those of their time are loaded. */
+export async function startInTheMiddle(
+  player: Player,
+  panel: _PanelParam,
+  bars: readonly KLinePoint[],
+  areAdjusted: boolean,
+): Promise<void> {
   // What a replay does to its bars must not reach those of the live chart.
   const past = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
   const [newest] = past
+  if (areAdjusted) {
+    await changeStart(player, { startTime: newest.t, endTime: Date.now() })
+    return
+  }
   setRange(newest.te)
   moveCursor(newest.te, { newFinish: true, fLoading: false })
   const { panelData } = useChartStore()
