@@ -208,9 +208,7 @@ export { estimateMemorySize } from './history/memorySize'
 export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
 export { createChartOperateEle } from './panels/boxControls'
 export { calcInitialRect, webChart_CreatePanelParam, webChart_UpdatePanelOrder } from './panels/boxes'
-export {
-  webChart_PanelChangeName, webChart_PanelChangePrecision, webChart_PanelChangeStock,
-} from './panels/changes'
+export { webChart_PanelChangeName, webChart_PanelChangePrecision, webChart_PanelChangeStock } from './panels/changes'
 export { webChart_ClearPointsInPanel } from './panels/clearing'
 export { webChart_CopyDrawObj } from './panels/copyDrawing'
 export { webchart_set_cursor, webChart_SetCurrentToolType, webChartCancelCurDrawing } from './panels/currentTool'
