@@ -29,7 +29,7 @@ export interface Loading {
   shareId?: string
 }
 
-export interface PanelData extends Loading {
+interface PanelData extends Loading {
   /** What the panel says. Who changes it there calls `notePanel`. */
   readonly kLineStyle: number
   readonly adjustment: number

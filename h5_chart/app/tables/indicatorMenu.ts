@@ -14,7 +14,7 @@ export const IndexType = Object.fromEntries(
 
 const I = IndexType
 
-export interface IndicatorMenuGroup {
+interface IndicatorMenuGroup {
   readonly name: string
   /** Text key. */
   readonly label: string
