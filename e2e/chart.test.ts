@@ -226,11 +226,16 @@ test('a saved chart comes back in full screen, and follows what another device d
   await chart.hasBars(500)
   expect(await chart.store('chart')).toMatchObject({ currentPeriod: { name: 'M15' } })
   await chart.expectMarketBars(0, 15)
+  await chart.page.getByLabel('More').tap()
+  await chart.page.locator('.sheet .row', { hasText: 'Settings' }).tap()
+  const grid = () => chart.page.getByRole('switch', { name: 'Show Grid Lines' }).getAttribute('aria-checked')
+  expect(await grid()).toBe('true')
   const [{ record }] = await charts()
   const changed = { ...record, updateTime: Date.now() + 1e9 }
   await standin.control.chart({
     uid: user.uid,
-    chart: { ...changed, panelInfo: { ...changed.panelInfo, period: 'H4' }, sync: 1 },
+    chart: { ...changed, panelInfo: { ...changed.panelInfo, period: 'H4', coodGrid_visibility: false }, sync: 1 },
   })
   await expect.poll(charts, { timeout: 5000 }).toMatchObject([{ period: 'H4' }])
+  await expect.poll(grid).toBe('false')
 })

@@ -5,6 +5,7 @@ import {
   createNewDrawingObj,
   panelPointsMap,
   webChart_CreatePanelParam,
+  webChart_registerMsgHandler,
   webchart_history_center,
 } from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
@@ -27,6 +28,7 @@ async function openSheet() {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(50)
   useChartStore().panelData.panelName = 'main'
+  webChart_registerMsgHandler('chartDetail', useChartStore().notePanel)
   await openSettings(themeSetting, createNewDrawingObj(0))
   sheetButton('Customize').click()
   await nextTick()

@@ -4,7 +4,7 @@
  */
 import { defineStore } from 'pinia'
 import { nextTick, ref } from 'vue'
-import { webChart_GetPanelParamByName, webChart_ToggleFullScreen } from '../../webchart/engine'
+import { webChart_ToggleFullScreen } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import { FullType, fullTypeOf } from '../tables/chartSettings'
 import { useChartConfig } from './chartConfig'
@@ -36,6 +36,7 @@ export const useChartStore = defineStore('chart', () => {
     toggleChartFull,
     panelData: panel.panelData,
     panelName: panel.panelName,
+    currentPanel: panel.currentPanel,
     notePanel: panel.notePanel,
     ...periods,
     ...useChartConfig(),
@@ -46,5 +47,8 @@ export const useChartStore = defineStore('chart', () => {
   return Object.assign(shared, { currentPeriod, fullStatus } as const)
 })
 
-/** The panel of the chart on show. It is the engine's plain record, which no store may hold. */
-export const currentPanel = () => webChart_GetPanelParamByName(useChartStore().panelName)
+/**
+ * The panel of the chart on show. It is the engine's plain record, which no store may hold: what a screen computes from it
+ * follows once `notePanel` tells of a change.
+ */
+export const currentPanel = () => useChartStore().currentPanel()

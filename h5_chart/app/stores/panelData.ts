@@ -55,20 +55,21 @@ function freshLoading(): Loading {
 }
 
 export function usePanelData() {
-  /** Counts the changes of the panel, a plain record that nobody can watch. What reads it here depends on the count. */
+  /** Counts the changes of the panel, a plain record that nobody can watch. Whoever asks for it depends on the count. */
   const changes = ref(0)
-  const panel = () =>
-    changes.value >= 0 && panelData.init ? webChart_GetPanelParamByName(panelData.panelName) : undefined
+  const currentPanel = () => (changes.value >= 0 ? webChart_GetPanelParamByName(panelData.panelName) : undefined)
+  const openPanel = () => (panelData.init ? currentPanel() : undefined)
 
   const panelData: PanelData = reactive({
     ...freshLoading(),
-    kLineStyle: computed((): number => panel()?.k_line_type ?? KLineStyle.CANDLESTICKS),
-    adjustment: computed((): number => panel()?.adjustment ?? Adjustment.NONE),
+    kLineStyle: computed((): number => openPanel()?.k_line_type ?? KLineStyle.CANDLESTICKS),
+    adjustment: computed((): number => openPanel()?.adjustment ?? Adjustment.NONE),
   })
 
   return {
     panelData,
     panelName: computed(() => panelData.panelName),
+    currentPanel,
 
     startLoadingAnew(): void {
       Object.assign(panelData, freshLoading())
