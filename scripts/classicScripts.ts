@@ -37,9 +37,6 @@ function filesOf(name: string, bundle: Bundle, found = new Set<string>()): Set<s
 const dynamicImport = /Promise\.resolve\(\)\.then\(\(\)\s*=>\s*require\((["'`])\.\/(.+?)\1\)\)/g
 const staticImport = /\brequire\((["'`])\.\/(?=[^"'`]+\.js\1\))/g
 
-/** Has the browser compile every function while the file arrives, not each one when it is first called. */
-const compileAll = '//# allFunctionsCalledOnLoad\n'
-
 /** Files name each other by their path from the page. `start` are those with which it starts. */
 function classicCode({ fileName, code, dynamicImports }: Chunk, bundle: Bundle, start: ReadonlySet<string>): string {
   const folder = fileName.replace(/[^/]*$/, '')
@@ -51,9 +48,9 @@ function classicCode({ fileName, code, dynamicImports }: Chunk, bundle: Bundle, 
       return `pageScripts.load("./${folder + name}",${JSON.stringify(files)})`
     })
     .replace(staticImport, `require($1./${folder}`)
-  // Without the parentheses the browser reads everything twice.
+  // Without the parentheses the browser reads everything twice. Asked to compile every function at once, it starts later.
   const added = `pageScripts.add("./${fileName}",(function(require,exports){${body}\n}));`
-  return start.has(fileName) ? `${compileAll}${added}pageScripts.require("./${fileName}");` : added
+  return start.has(fileName) ? `${added}pageScripts.require("./${fileName}");` : added
 }
 
 export function classicScripts(): Plugin {
