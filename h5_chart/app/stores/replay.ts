@@ -223,9 +223,15 @@ export const useReplayStore = defineStore('replay', {
       Object.assign(this.replayUserSetting, values)
     },
 
-    /** Changes what trading costs, of which the symbol tells, too. */
-    setCosts(costs: Partial<Pick<ReplayAccountSetting, 'spreads' | 'commissions'>>): void {
-      this.updateAccountInfo(costs)
+    /** What the trader chooses holds for the account in use, and for each next training. */
+    chooseTerms(terms: Partial<ReplayAccountSetting>): void {
+      Object.assign(this.drillUserSetting, terms)
+      this.updateAccountInfo(terms)
+    },
+
+    /** The same for what trading costs, of which the symbol tells, too. */
+    chooseCosts(costs: Partial<Pick<ReplayAccountSetting, 'spreads' | 'commissions'>>): void {
+      this.chooseTerms(costs)
       parts().variety.setReplayStock(costs, false)
     },
 

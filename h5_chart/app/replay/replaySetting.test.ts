@@ -1,0 +1,33 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test } from 'vitest'
+import { createApp, h, nextTick } from 'vue'
+import '../stores/order'
+import { useReplayStore } from '../stores/replay'
+import { ReplayMode } from '../tables/replay'
+import replaySetting from './replaySetting.vue'
+
+let unmount = () => {}
+afterEach(() => {
+  unmount()
+  document.body.replaceChildren()
+})
+
+test('after a look at a finished replay the sheet has the trader’s own terms, and changes only what is chosen', async () => {
+  setActivePinia(createPinia())
+  const replay = useReplayStore()
+  replay.chooseTerms({ leverage: 100, spreadsId: 4, spreads: 5 })
+  replay.setReplayMode(ReplayMode.DRILL)
+  replay.updateAccountInfo({ leverage: 500, spreads: 0, balance: 1, reviewId: 3 })
+  const before = { ...replay.drillUserSetting }
+  const app = createApp(() => h(replaySetting, { show: true }))
+  app.mount(document.createElement('div'))
+  unmount = () => app.unmount()
+  await nextTick()
+  expect(document.querySelector('.sheet')?.textContent).toContain('1:100')
+
+  const commission = document.querySelector<HTMLInputElement>('.sheet input')!
+  commission.value = '3'
+  for (const event of ['input', 'change']) commission.dispatchEvent(new Event(event))
+  expect(replay.drillUserSetting).toEqual({ ...before, commissions: 3 })
+  expect(replay.replayUserSetting.commissions).toBe(3)
+})
