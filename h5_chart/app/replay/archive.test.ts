@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createNewDrawingObj, type DrawObj, type KLinePoint } from '../../webchart/engine'
+import { createNewDrawingObj, type DrawObj, type KLinePoint, webChartPanelArray } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
@@ -105,9 +105,10 @@ test('a replay is saved under one id, and goes on from there with its account an
 
 test('within the bar of a longer period a replay is saved as it was in the shorter one, whose bars are over', async () => {
   const save = vi.spyOn(quotesApi, 'saveReplayInfo').mockResolvedValue()
+  webChartPanelArray[0].period = 'M5'
   useChartStore().setPeriod('D1')
   replay.replayState = ReplayState.PAUSE
-  player.heldBar.prepare('M5', 'D1')
+  player.heldBar.prepare('D1')
   replay.replayTime = bars[0].t + 300_000
   await saveArchive(player)
   expect(save).toHaveBeenCalledWith(

@@ -14,7 +14,7 @@ import { barSoFar } from './times'
 interface Held {
   readonly periodBefore: string
   /** The bars that the chart had in that period. */
-  parts?: readonly KLinePoint[]
+  readonly parts: readonly KLinePoint[]
   whole?: KLinePoint
 }
 
@@ -28,15 +28,15 @@ export class HeldBar {
     return this.held?.periodBefore
   }
 
-  /** Before a change of period: the newest bar of a longer one will be held back if the replay is paused. */
-  prepare(from: string, to: string): void {
-    const isLonger = comparePeriodNames(to, from) > 0
-    if (useReplayStore().replayState === ReplayState.PAUSE && isLonger) this.held ??= { periodBefore: from }
-  }
-
-  /** Before the chart's bars give way to those of the new period. */
-  keepParts(panelName: string): void {
-    if (this.held) this.held.parts ??= [...webChart_GetPanelPoints(panelName)]
+  /**
+   * Before a change of period: the newest bar of a longer one will be held back if the replay is paused. What counts is the
+   * period of the bars on show: those of the one chosen last may still be on their way.
+   */
+  prepare(period: string): void {
+    const panel = currentPanel()
+    if (!panel || useReplayStore().replayState !== ReplayState.PAUSE) return
+    if (comparePeriodNames(period, panel.period) <= 0) return
+    this.held ??= { periodBefore: panel.period, parts: [...webChart_GetPanelPoints(panel.name)] }
   }
 
   /** Holds the newest bar back, now that it is on the chart. False when it is over. */
@@ -47,7 +47,7 @@ export class HeldBar {
       return false
     }
     held.whole = { ...newest }
-    this.showSoFar(held.whole, held.parts ?? [])
+    this.showSoFar(held.whole, held.parts)
     return true
   }
 
@@ -65,7 +65,7 @@ export class HeldBar {
     show(parts)
     const panel = currentPanel()
     const oldest = parts.at(-1)
-    if (!panel || !oldest || oldest.t <= whole.t) return
+    if (!panel || (oldest && oldest.t <= whole.t)) return
     const hour = useChartStore().getPeriodByName('H1')
     const hours = await this.barsSince(whole.t, hour, panel, new AbortController().signal).catch(() => [])
     if (this.held?.whole !== whole) return

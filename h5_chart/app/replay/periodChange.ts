@@ -46,7 +46,7 @@ export async function changePeriod(player: Player, name: string): Promise<boolea
     replay.replayTime = range.firstTime + 100
     player.heldBar.release()
   } else {
-    player.heldBar.prepare(from, period.name)
+    player.heldBar.prepare(period.name)
   }
   chart.setPeriod(period.name)
   await reload(player)

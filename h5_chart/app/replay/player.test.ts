@@ -1,6 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type KLinePoint, panelPointsMap, webChart_GetPanelParamByName } from '../../webchart/engine'
+import {
+  type KLinePoint,
+  panelPointsMap,
+  webChart_GetPanelParamByName,
+  webChartPanelArray,
+} from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import type { KLineLoader } from '../chart/historyLoader'
 import { eventBus } from '../eventBus'
@@ -21,7 +26,7 @@ const name = 'replay'
 
 let player: Player
 let replay: ReturnType<typeof useReplayStore>
-/** Held back until the test lets the bars come. */
+/** Held back until the test lets the bars come, or go missing. */
 let isSlow: Promise<void> | undefined
 
 /** The market: M5, H1 and D1 bars of any time, newest first. */
@@ -32,9 +37,16 @@ const barsUpTo = (time: number, count = 20, length = lengthOf()) =>
 
 const loader: KLineLoader = {
   async getStockData(_type, handle) {
-    const bars = barsUpTo(useChartStore().panelData.lastTime)
-    await isSlow
+    const { panelData, currentPeriod } = useChartStore()
+    const bars = barsUpTo(panelData.lastTime)
+    try {
+      await isSlow
+    } catch (missing) {
+      panelPointsMap[name] = []
+      throw missing
+    }
     handle?.('front', bars, 0)
+    webChartPanelArray[0].period = currentPeriod.name
     panelPointsMap[name] = [...bars]
     return bars
   },
@@ -51,7 +63,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   setActivePinia(createPinia())
   isSlow = undefined
-  addPanel(name, [], { isReplay: true, stock: { symbolId: '7' } })
+  addPanel(name, [], { isReplay: true, period: 'M5', stock: { symbolId: '7' } })
   useChartStore().panelData.panelName = name
   choosePeriod('M5')
   vi.spyOn(tradeApi, 'getReplayId').mockResolvedValue(5)
@@ -177,7 +189,7 @@ test('a longer period that is chosen in a pause hides how its newest bar ends un
   await vi.advanceTimersByTimeAsync(3000)
   player.pauseReplay()
   const price = replay.currentPrice.sell
-  player.heldBar.prepare('M5', 'H1')
+  player.heldBar.prepare('H1')
   choosePeriod('H1')
   await player.reload()
   const close = (bar: KLinePoint) => barsUpTo(bar.t)[0].c
@@ -192,13 +204,45 @@ test('a longer period that is chosen in a pause hides how its newest bar ends un
   ])
 })
 
+test('a start waits for the bars of another period, and asks again for those that are missing', async () => {
+  await player.startReplay()
+  player.pauseReplay()
+  const wait = () => vi.advanceTimersByTimeAsync(300)
+  let [arrive, fail] = [() => {}, () => {}]
+  const change = (period: string) => {
+    isSlow = new Promise((done, miss) => ([arrive, fail] = [done, miss]))
+    player.heldBar.prepare(period)
+    choosePeriod(period)
+    player.reload()
+  }
+  change('H1')
+  player.startReplay()
+  await wait()
+  expect(replay.replayState).toBe(ReplayState.PAUSE)
+  arrive()
+  await wait()
+  // What the account trades at, what is shown and what time it is belong together.
+  const { endTime } = replay.currentPrice
+  expect([replay.replayState, replay.replayTime, shown().te]).toEqual([ReplayState.PLAYING, endTime, endTime])
+
+  player.pauseReplay()
+  change('D1')
+  fail()
+  await wait()
+  expect(panelPointsMap[name]).toEqual([])
+  isSlow = undefined
+  player.startReplay()
+  await wait()
+  expect([replay.replayState, panelPointsMap[name].length]).toEqual([ReplayState.PLAYING, 20])
+})
+
 test('a day that isn’t over shows what has happened since its beginning, and an hour after that its own minutes', async () => {
   await player.startReplay()
   player.pauseReplay()
   const minutes = [...panelPointsMap[name]]
   const { sell } = replay.currentPrice
-  const change = async (from: string, to: string) => {
-    player.heldBar.prepare(from, to)
+  const change = async (to: string) => {
+    player.heldBar.prepare(to)
     choosePeriod(to)
     await player.reload()
     await vi.advanceTimersByTimeAsync(0)
@@ -206,10 +250,10 @@ test('a day that isn’t over shows what has happened since its beginning, and a
   }
   const midnight = noon - 12 * hour
   const hours = makeBars(10, midnight + 9 * hour, hour)
-  const day = await change('M5', 'D1')
+  const day = await change('D1')
   expect(minutes.at(-1)?.t).toBeGreaterThan(hours[0].te)
   expect(shown()).toEqual(barSoFar(day, [...minutes, ...hours], sell))
-  const newestHour = await change('D1', 'H1')
+  const newestHour = await change('H1')
   expect(shown()).toEqual(barSoFar(newestHour, minutes, sell))
 })
 

@@ -155,6 +155,9 @@ export function createPlayer(loader: KLineLoader) {
     if (own.registration || !canStart) return
     own.resumes = true
     if (!replay.replayUserSetting.reviewId && !(await register(own))) return
+    // It plays on once the bars that are being loaded are there. Those that couldn't be had are asked for again.
+    if (bars.isLoading) return
+    if (!newestBar()) return reload()
     completeNewestBar()
     own.resumes = false
     replay.replayState = ReplayState.PLAYING

@@ -42,7 +42,6 @@ export function createReplayBars({ getStockData, barsSince }: KLineLoader, heldB
         if (stage !== 'front' || !panelName) return
         // At once: indicators ask the services for volumes up to the present.
         if (movesOn && !heldBar.periodBefore) replay.replayTime = bars[0].te
-        heldBar.keepParts(panelName)
         webChart_ClearPointsInPanel(panelName)
       })
       if (!Array.isArray(page)) return undefined
