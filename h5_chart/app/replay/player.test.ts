@@ -267,7 +267,8 @@ test('after a look at another replay the next one has the account that the trade
   await changeStart(player, { startTime: noon, endTime: noon + hour, mode: ReplayMode.DRILL })
   const own = { accountNum: before, leverage: 100, balance: 5000, reviewId: '', spreads: 7 }
   expect(replay.replayUserSetting).toMatchObject(own)
-  expect(replay.replayState).toBe(ReplayState.READY)
+  // It can be taken again from the same bar on.
+  expect([replay.replayState, replay.startTime]).toEqual([ReplayState.READY, noon])
 
   replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
   await changeStart(player, { startTime: noon, endTime: noon + hour })

@@ -39,7 +39,9 @@ function begin(player: Player, { startTime, endTime, mode }: ReplayStart): void 
 async function loadStart(player: Player): Promise<void> {
   if (!(await loadTerms(player))) return
   const replay = useReplayStore()
-  const newest = await player.load(Number(replay.replayTime))
+  const range = rangeOfPeriod(replay.kLineTimeRange, useChartStore().currentPeriod.name)
+  // The bar that begins then is the first one to play, unless there is none before it.
+  const newest = await player.load(Math.max(Number(replay.replayTime) - 100, range?.firstTime ?? 0))
   if (newest) Object.assign(replay, { startTime: newest.te, replayState: ReplayState.READY })
 }
 
@@ -101,5 +103,5 @@ export async function startTheme(player: Player, { periodName, ...times }: Speci
 
 export function startChallenge(player: Player, { startTime, endTime, ...stock }: Challenge): Promise<void> {
   changeStock(stock)
-  return changeStart(player, { startTime: startTime - 100, endTime })
+  return changeStart(player, { startTime, endTime })
 }
