@@ -58,18 +58,24 @@ export class HeldBar {
     return whole
   }
 
-  /** Its beginning may be older than the bars that the chart had: the hours since then follow. */
+  /** Its beginning may be older than the bars that the chart had: the days and hours since then follow. */
   private async showSoFar(whole: KLinePoint, parts: readonly KLinePoint[]): Promise<void> {
+    const chart = useChartStore()
     const replay = useReplayStore()
     const show = (known: readonly KLinePoint[]) => changeNewestBar(barSoFar(whole, known, replay.currentPrice.sell))
     show(parts)
     const panel = currentPanel()
     const oldest = parts.at(-1)
     if (!panel || (oldest && oldest.t <= whole.t)) return
-    const hour = useChartStore().getPeriodByName('H1')
-    const hours = await this.barsSince(whole.t, hour, panel, new AbortController().signal).catch(() => [])
-    if (this.held?.whole !== whole) return
-    const over = hours.filter(({ te }) => te <= Number(replay.replayTime))
+    // A page of hours alone wouldn't reach through a long month.
+    const over: KLinePoint[] = []
+    for (const period of ['D1', 'H1']) {
+      const from = over[0]?.te ?? whole.t
+      const signal = new AbortController().signal
+      const bars = await this.barsSince(from, chart.getPeriodByName(period), panel, signal).catch(() => [])
+      if (this.held?.whole !== whole) return
+      over.unshift(...bars.filter(({ t, te }) => t >= from && te <= Number(replay.replayTime)))
+    }
     if (over.length > 0) show([...parts.filter(({ t }) => t >= over[0].te), ...over])
   }
 }

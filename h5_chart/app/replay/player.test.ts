@@ -29,8 +29,8 @@ let replay: ReturnType<typeof useReplayStore>
 /** Held back until the test lets the bars come, or go missing. */
 let isSlow: Promise<void> | undefined
 
-/** The market: M5, H1 and D1 bars of any time, newest first. */
-const lengths: Readonly<Record<string, number>> = { M5: 5 * minute, H1: hour, D1: 24 * hour }
+/** The market: bars of any time, newest first. */
+const lengths: Readonly<Record<string, number>> = { M5: 5 * minute, H1: hour, D1: 24 * hour, W1: 168 * hour }
 const lengthOf = (period = useChartStore().currentPeriod.name) => lengths[period]
 const barsUpTo = (time: number, count = 20, length = lengthOf()) =>
   makeBars(count, Math.floor(time / length) * length, length)
@@ -236,7 +236,7 @@ test('a start waits for the bars of another period, and asks again for those tha
   expect([replay.replayState, panelPointsMap[name].length]).toEqual([ReplayState.PLAYING, 20])
 })
 
-test('a day that isn’t over shows what has happened since its beginning, and an hour after that its own minutes', async () => {
+test('a week or a day that isn’t over shows what has happened since its beginning, and an hour after that its own minutes', async () => {
   await player.startReplay()
   player.pauseReplay()
   const minutes = [...panelPointsMap[name]]
@@ -250,6 +250,9 @@ test('a day that isn’t over shows what has happened since its beginning, and a
   }
   const midnight = noon - 12 * hour
   const hours = makeBars(10, midnight + 9 * hour, hour)
+  const week = await change('W1')
+  const days = makeBars(10, Date.UTC(2024, 0, 13), 24 * hour).filter(({ te }) => te <= midnight)
+  expect(shown()).toEqual(barSoFar(week, [...minutes, ...hours, ...days], sell))
   const day = await change('D1')
   expect(minutes.at(-1)?.t).toBeGreaterThan(hours[0].te)
   expect(shown()).toEqual(barSoFar(day, [...minutes, ...hours], sell))
