@@ -58,4 +58,10 @@ test('after an exam follows another one over its range, or a training', async ()
   await expect.poll(sheet).toContain('Past 3M')
   tap('Confirm')
   expect(chosen).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.DRILL })
+
+  // Times that were chosen for a training aren't those of the exam.
+  tap('Past 3M')
+  tap('Test')
+  tap('Confirm')
+  expect(chosen).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.EXAM })
 })
