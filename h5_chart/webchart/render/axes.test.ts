@@ -12,6 +12,7 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import '../tools/line_horizontal'
 import '../tools/line_oblique'
+import '../tools/line_vertical'
 import '../tools/positions'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -125,8 +126,11 @@ describe('the time axis', () => {
     expect(times(sub).at(-1)).toBe('Jan 10, 2024 12:00')
   })
 
-  test('has no tag of a saved line before the bars of its time are there', () => {
-    addDrawing(T.VERTICAL_LINE, { points: [{ x: 0, y: 0, t: newest, yPrice: 100 }] })
+  test('has no tag of a saved line before its own code and the bars of its time are there', () => {
+    const points = [{ x: 0, y: 0, t: newest, yPrice: 100 }]
+    addDrawing(T.CROSS_LINE, { points })
+    expect(times(main).at(-1)).toBe('Jan 10 12:00')
+    addDrawing(T.VERTICAL_LINE, { points })
     panelPointsMap.main.splice(0, 299)
     main.x_stand_array = []
     expect(textsOn(main).filter((text) => text.includes('Invalid'))).toEqual([])

@@ -64,7 +64,8 @@ export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam):
     obj.symbolId === mainPanel.stock?.symbolId &&
     verticalLineNeedDraw(obj, panel) &&
     checkPeriodVisible(obj, panel)
-  for (const obj of _drawObjArray.filter((each) => factsOf(each).tagsTime)) {
+  // While the code of the tools is on its way, there is no line to tag.
+  for (const obj of _drawObjArray.filter((each) => factsOf(each).tagsTime && drawToolModules.find(each.type))) {
     guarded(obj, () => {
       if (isShown(obj)) drawTimeInXAxis(ctx, obj, panel)
     })
