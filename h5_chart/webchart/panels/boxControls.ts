@@ -15,9 +15,8 @@ import {
   webchart_toNew_svg,
   yaxis_reset_svg,
 } from '../vocabulary/interfacePictures'
-import { webchart_getChartLangStr } from '../vocabulary/symbolTexts'
 import { webChartCancelCurDrawing } from './currentTool'
-import { makeButton, makeElement, makeText, setShown } from './elements'
+import { makeButton, makeElement, setShown } from './elements'
 import { enginePictures } from './pictures'
 import { webChart_ScrollToNewKLine } from './scrollToNew'
 
@@ -27,7 +26,7 @@ const besidePriceAxis = (panel: _PanelParam) => `${panel.y_axis.width + buttonGa
 export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): void {
   const firstLoad = makeElement('div', 'first-load')
   const loadMore = makeElement('div', 'load-more', webchart_loading_svg)
-  loadMore.append(makeText('span', '', webchart_getChartLangStr('chartLoadMore')))
+  loadMore.append(makeElement('span'))
   const reload = makeElement('div', 'reload', `<div><img src="${enginePictures.loading}" alt="" /></div>`)
   for (const overlay of [firstLoad, loadMore, reload]) setShown(overlay, false)
   Object.assign(parentBoxInfoMap[panel.name], { fLoading: firstLoad, loadMore, reload })

@@ -25,7 +25,11 @@ export function webChart_ShowLoading(panelName: string, show: boolean, kind?: Lo
     info.fLoading.style.background = getFillColorByLineColor(background, 70) ?? ''
     setShown(info.fLoading, true)
   }
-  if (kind === loadType.loadMore) setShown(info.loadMore, true)
+  if (kind === loadType.loadMore && info.loadMore) {
+    // The language may have changed since the chart was opened.
+    info.loadMore.lastElementChild!.textContent = webchart_getChartLangStr('chartLoadMore')
+    setShown(info.loadMore, true)
+  }
   if (kind === loadType.reload) setShown(info.reload, true)
 }
 
