@@ -59,6 +59,8 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
     [stock, horizontalLine, movingAverage] as const,
   )
   await expect.poll(() => held.length).toBe(1)
+  const height = () => page.locator('#web-chart-container').evaluate((chart) => chart.clientHeight)
+  const firstHeight = await height()
   const objects = [horizontalLine, movingAverage]
   expect(await chartState(page)).toMatchObject({ objects, saved: objects, computed: 0, tool: crosshair })
 
@@ -67,6 +69,7 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
   for (const route of held) await route.abort()
   await expect.poll(() => chartState(page)).toMatchObject({ objects, computed: 1, tool: horizontalLine })
   await page.getByRole('button', { name: 'Indicators' }).waitFor()
+  expect(await height()).toBe(firstHeight)
   await expect.poll(() => page.evaluate(() => Object(window).t('chart.maIntro'))).toContain('average')
   const hand = await Hand.on(page)
   await hand.tap({ x: 200, y: 250 })
