@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { getXValueByIdx } from '../../webchart/axes/viewport'
 import {
   _drawObjArray,
@@ -12,7 +12,6 @@ import {
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_IndexOptions,
-  webChart_msgType,
   webChart_NewIndexType,
   webChart_RedrawPanel,
   webChart_ToolType,
@@ -20,7 +19,6 @@ import {
 } from '../../webchart/engine'
 import '../../webchart/index/all'
 import '../../webchart/tools/all'
-import { webChart_sendMsg } from '../../webchart/state/messages'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { useChartStore } from '../stores/chart'
@@ -48,7 +46,7 @@ interface IndicatorSettings {
   styleList: { lineColor: string }[]
 }
 
-test('an indicator is computed anew for its parameters alone, goes back on cancel, and is undone as one step', () => {
+test('an indicator is computed anew for its parameters alone, goes back on cancel, and is undone as one step', async () => {
   const panel = webChart_CreatePanelParam('other')
   panelPointsMap.other = makeBars(60)
   const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
@@ -71,6 +69,8 @@ test('an indicator is computed anew for its parameters alone, goes back on cance
   second.save(true)
   expect(webChart_IndexOptions[average.type]).toMatchObject({ option: [{ value: 20 }, {}, {}, {}] })
   webchart_history_center.cancel('other')
+  useChartStore().notePanel()
+  await nextTick()
   expect([average.strandOption.option[0].value, average.periodList[3].select]).toEqual(['10', true])
   expect([second.settings.option[0].value, second.periodList[3].select], 'in the open screen').toEqual(['10', true])
   expect(useChartStore().syncUserChart).toHaveBeenCalledOnce()
@@ -92,7 +92,7 @@ test('a drawing keeps its points and selection while its look changes, and new d
   expect(webChart_DrawToolOptions[line.type]).toMatchObject({ lineColor: '#abcdef' })
 })
 
-test('what a finger drags beside the screen stays there, also when the screen is closed without saving', () => {
+test('what a finger drags beside the screen stays there, also when the screen is closed without saving', async () => {
   const line = createNewDrawingObj(webChart_ToolType.RECTANGLE)
   Object.assign(line, { belong: 'main', points: [{ x: 7, y: 8, t: 1000, yPrice: '100' }] })
   _drawObjArray.push(line)
@@ -105,10 +105,24 @@ test('what a finger drags beside the screen stays there, also when the screen is
   line.points[0].yPrice = '110'
   settings.lineColor = '#123456'
   expect(line).toMatchObject({ lineColor: '#123456', points: [{ yPrice: '110' }] })
-  webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD)
+  useChartStore().notePanel()
+  await nextTick()
   expect(settings.points[0].yPrice).toBe('110')
   cancel()
   expect(line).toMatchObject({ lineColor, points: [{ yPrice: '110' }] })
+})
+
+test('what another device puts in the place of an object is edited from then on', async () => {
+  const line = Object.assign(createNewDrawingObj(webChart_ToolType.RECTANGLE), { belong: 'main' })
+  _drawObjArray.push(line)
+  const { settings } = edit<{ lineColor: string; lineWidth: number }>(line)
+  const theirs = { ...line, lineColor: '#abcdef' }
+  _drawObjArray.splice(0, 1, theirs)
+  useChartStore().notePanel()
+  await nextTick()
+  expect(settings.lineColor).toBe('#abcdef')
+  settings.lineWidth = 4
+  expect(theirs.lineWidth).toBe(4)
 })
 
 test('a colour that is dragged is shown at once, and once more at the end of the frame', async () => {

@@ -4,6 +4,7 @@
  */
 import { reactive, toRaw, watch } from 'vue'
 import {
+  _drawObjArray,
   _h_filterDifferentValue,
   _webchart_obj_copy,
   contentOf,
@@ -20,7 +21,6 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import { useChartStore } from '../stores/chart'
-import { onChartChange } from './onChartChange'
 import { onceAFrame } from './onceAFrame'
 
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
@@ -36,11 +36,13 @@ interface ObjectEdit<Settings extends object> {
   cancel(): void
 }
 
-export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit<Settings> {
+export function useObjectEdit<Settings extends object>(given: DrawObj): ObjectEdit<Settings> {
+  const chart = useChartStore()
+  let obj = given
   const isIndicator = isIndexType(obj)
   const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
-  const target: object = isIndicator ? obj.strandOption : obj
-  const settingsNow = () => (isIndicator ? copy(target) : contentOf(obj)) as Settings
+  const target = (): object => (isIndicator ? obj.strandOption : obj)
+  const settingsNow = () => (isIndicator ? copy(target()) : contentOf(obj)) as Settings
   const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
   /** What screen and object agreed on last. */
   const known = settingsNow()
@@ -58,7 +60,7 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     if (!isWhole) return
     const changes: Partial<DrawObj> = _h_filterDifferentValue(known, toRaw(settings))?.to ?? {}
     const { points = [], ...others } = copy(changes)
-    Object.assign(target, others)
+    Object.assign(target(), others)
     // Their pixels and handles stay with them.
     for (const [i, point] of points.entries()) Object.assign(obj.points[i], point)
     Object.assign(known, changes)
@@ -69,6 +71,8 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
   }
   /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
   function readBack(): void {
+    // Another device puts records of its own in the place of all objects.
+    obj = _drawObjArray.find(({ name }) => name === given.name) ?? obj
     const periodChanges = _h_filterDifferentValue(toRaw(periodList), obj.periodList)?.to
     if (periodChanges) for (const list of [opening.periodList, periodList]) Object.assign(list, copy(periodChanges))
     const changes = _h_filterDifferentValue(known, settingsNow())?.to
@@ -78,7 +82,7 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
     Object.assign(settings, changes)
     isWhole = true
   }
-  onChartChange(readBack)
+  watch(() => chart.panelChanges, readBack)
 
   watch(settings, takeSettings, { deep: true, flush: 'sync' })
   watch(
@@ -101,9 +105,9 @@ export function useObjectEdit<Settings extends object>(obj: DrawObj): ObjectEdit
         const panelName = obj.draw_where || obj.belong
         webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
       }
-      if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(target))
+      if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(target()))
       else webChart_modifyDrawToolOption(obj.type, obj)
-      useChartStore().syncUserChart()
+      chart.syncUserChart()
     },
 
     cancel() {

@@ -35,6 +35,7 @@ export const useChartStore = defineStore('chart', () => {
     notSupport: ref(false),
     toggleChartFull,
     panelData: panel.panelData,
+    panelChanges: panel.panelChanges,
     panelName: panel.panelName,
     currentPanel: panel.currentPanel,
     notePanel: panel.notePanel,

@@ -56,8 +56,8 @@ function freshLoading(): Loading {
 
 export function usePanelData() {
   /** Counts the changes of the panel, a plain record that nobody can watch. Whoever asks for it depends on the count. */
-  const changes = ref(0)
-  const currentPanel = () => (changes.value >= 0 ? webChart_GetPanelParamByName(panelData.panelName) : undefined)
+  const panelChanges = ref(0)
+  const currentPanel = () => (panelChanges.value >= 0 ? webChart_GetPanelParamByName(panelData.panelName) : undefined)
   const openPanel = () => (panelData.init ? currentPanel() : undefined)
 
   const panelData: PanelData = reactive({
@@ -68,6 +68,7 @@ export function usePanelData() {
 
   return {
     panelData,
+    panelChanges,
     panelName: computed(() => panelData.panelName),
     currentPanel,
 
@@ -77,7 +78,7 @@ export function usePanelData() {
 
     /** The panel has changed: the screens read it anew. */
     notePanel(): void {
-      changes.value++
+      panelChanges.value++
     },
   }
 }
