@@ -2,6 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../h5_chart/app/records'
 import { storeCharts } from '../h5_chart/app/stores/storedCharts'
+import { restoreChanges } from '../h5_chart/lastChanges'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { clearCharts } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
@@ -21,8 +22,15 @@ async function timeOfSaving(list: readonly SyncRecord[]): Promise<number> {
 }
 
 test('a changed chart beside 50 others takes a small part of writing them all out', async () => {
-  // The browser's own part goes with the length of the text.
-  vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
+  await restoreChanges()()
+  // The browser's own part goes with the length of the text. This one has only the time of the last change.
+  let time: string | null = null
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => (key === 'lastChange' ? time : null),
+    setItem(key: string, text: string) {
+      if (key === 'lastChange') time = text
+    },
+  })
   const chart = (name: string): SyncRecord => ({
     name,
     panelInfo: {},

@@ -42,6 +42,8 @@ const askDatabase = (page: Page) =>
   )
 
 test('a chart and a setting that were just saved are there after the phone has ended the app', async () => {
+  // The first change ever counts once the local storage has it on the disk: after seconds, or when the app closes.
+  await (await startApp()).app.close()
   const { app, chart } = await startApp()
   await chart.page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties

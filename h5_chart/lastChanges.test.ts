@@ -11,22 +11,27 @@ afterEach(() => {
   openCharts('')
 })
 
+const chart = (name: unknown, updateTime: number) => ({ name, panelInfo: { name }, updateTime }) as unknown as Chart
 const stored = (): Record<string, string> => ({ ...localStorage })
+/** What was stored in one go gets to the database in one piece. */
+const pause = () => new Promise((resolve) => setTimeout(resolve))
 
 /** Starts the page anew, with what the disk had when the app ended. */
-async function restart(disk: Record<string, string>): Promise<Record<string, string>> {
+async function restart(disk: Record<string, string>, meanwhile?: () => void): Promise<Record<string, string>> {
+  await pause()
   localStorage.clear()
   for (const [key, text] of Object.entries(disk)) localStorage.setItem(key, text)
-  await restoreChanges()()
+  const restored = restoreChanges()
+  meanwhile?.()
+  await restored()
   return stored()
 }
 
 test('however late the local storage reaches the disk, the next start has all that was stored', async () => {
-  const chart = (name: string, updateTime: number) => ({ name, panelInfo: { name }, updateTime }) as unknown as Chart
   const [a, b, c] = [chart('a', 1), chart('b', 2), chart('c', 3)]
+  writeStorage('setting', { height: 4 })
   const disks = [stored()]
   const steps = [
-    () => writeStorage('setting', { height: 4 }),
     () => storeCharts([a]),
     () => storeCharts([b, a]),
     () => openCharts('1'),
@@ -38,9 +43,12 @@ test('however late the local storage reaches the disk, the next start has all th
     () => storeCharts([chart('d', 6)]),
     () => removeStorage('setting'),
     () => openCharts('1'),
+    () => storeCharts([chart('a', 5), chart('a', 6), chart(undefined, 6), c]),
     () => storeCharts([chart('a', 7), c]),
+    () => openCharts('1'),
   ]
   for (const step of steps) {
+    await pause()
     step()
     disks.push(stored())
   }
@@ -59,6 +67,33 @@ test('however late the local storage reaches the disk, the next start has all th
   expect(await restart(older)).toEqual(newest)
 })
 
+test('nothing comes back to a storage that was emptied, nor under another page that stores something', async () => {
+  writeStorage('deviceId', 'a')
+  const disk = stored()
+  await pause()
+  writeStorage('deviceId', 'b')
+  expect(await restart({})).toEqual({})
+  const another = { deviceId: 'c', lastChange: String(Date.now() + 1000) }
+  expect(await restart(disk, () => Object.assign(localStorage, another))).toEqual(another)
+})
+
+test('when a change fails to reach the database, those after it bring no charts to another user', async () => {
+  openCharts('1')
+  storeCharts([chart('a', 1)])
+  const disk = stored()
+  await pause()
+  const { put } = IDBObjectStore.prototype
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(function (this: IDBObjectStore, ...given) {
+    const request = put.apply(this, given)
+    this.transaction.abort()
+    return request
+  })
+  openCharts('2')
+  await pause()
+  storeCharts([chart('b', 2)])
+  expect(await restart(disk)).toEqual(disk)
+})
+
 test('what has changed places on a full device finds room again', async () => {
   const { setItem } = Storage.prototype
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
@@ -69,16 +104,21 @@ test('what has changed places on a full device finds room again', async () => {
   const long = 'x'.repeat(100)
   writeStorage('b', long)
   const disk = stored()
+  await pause()
   writeStorage('b', '')
   writeStorage('a', long)
   const last = stored()
   expect(last.a).toBe(long)
   expect(await restart(disk)).toEqual(last)
+  // Another page of the same place has taken the room.
+  const taken = { ...disk, b: 'y', other: 'x'.repeat(50) }
+  expect(await restart(taken)).toEqual(taken)
 })
 
 test('a database that answers late holds up no start, and changes nothing under the page', async () => {
   writeStorage('a', 1)
   const disk = stored()
+  await pause()
   writeStorage('a', 2)
   const answers: (() => void)[] = []
   const { getAll } = IDBObjectStore.prototype

@@ -66,15 +66,17 @@ const written = new Map<string, readonly SyncRecord[]>()
 /** Letters are added, not joined: that would copy a million of them once more. */
 function writeList(place: string, list: readonly SyncRecord[]): boolean {
   const before = written.get(place) ?? []
-  const changed = new Map<string, string | undefined>(before.map(({ name }) => [name, undefined]))
+  const names = list.map(({ name }) => String(name))
+  const texts = new Map<string, string>()
   let text = ''
-  for (const record of list) {
+  for (const [i, record] of list.entries()) {
     text += (text && ',') + textOf(record)
-    if (before.includes(record)) changed.delete(record.name)
-    else changed.set(record.name, textOf(record))
+    if (!before.includes(record)) texts.set(names[i], textOf(record))
   }
-  if (!writeStorage(place, `[${text}]`, { names: namesOf(list), changed })) return false
-  written.set(place, list)
+  // An old or damaged list may have a name twice. It goes as a whole, and so does the next one.
+  const isClear = new Set(names).size === names.length
+  if (!writeStorage(place, `[${text}]`, isClear ? { names, texts } : undefined)) return false
+  written.set(place, isClear ? list : [])
   return true
 }
 
