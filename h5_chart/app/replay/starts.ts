@@ -68,7 +68,7 @@ export async function startInTheMiddle(
   const past = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
   const [newest] = past
   if (areAdjusted) {
-    await changeStart(player, { startTime: newest.t, endTime: Date.now() })
+    await changeStart(player, { startTime: newest.te, endTime: Date.now() })
     return
   }
   setRange(newest.te)
