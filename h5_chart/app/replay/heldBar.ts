@@ -1,6 +1,6 @@
 /**
- * The newest bar after a longer period was chosen in a pause. It ends later than the replay's present, and the trader must not
- * see how: the chart shows what has happened of it so far, and the whole bar when the replay goes on.
+ * The newest bar after a longer period was chosen in a pause, or before the start. It ends later than the replay's present, and
+ * the trader must not see how: the chart shows what has happened of it so far, and the whole bar when the replay goes on.
  */
 import { type KLinePoint, webChart_GetPanelPoints } from '../../webchart/engine'
 import type { KLineLoader } from '../chart/historyLoader'
@@ -29,12 +29,14 @@ export class HeldBar {
   }
 
   /**
-   * Before a change of period: the newest bar of a longer one will be held back if the replay is paused. What counts is the
+   * Before a change of period: the newest bar of a longer one will be held back if the replay stands still. What counts is the
    * period of the bars on show: those of the one chosen last may still be on their way.
    */
   prepare(period: string): void {
     const panel = currentPanel()
-    if (!panel || useReplayStore().replayState !== ReplayState.PAUSE) return
+    const { replayState } = useReplayStore()
+    const standsStill = replayState === ReplayState.READY || replayState === ReplayState.PAUSE
+    if (!panel || !standsStill) return
     if (comparePeriodNames(period, panel.period) <= 0) return
     this.held ??= { periodBefore: panel.period, parts: [...webChart_GetPanelPoints(panel.name)] }
   }

@@ -184,7 +184,13 @@ test('a replay that plays goes on in another period once its bars are there, unl
   expect(replay.replayState).toBe(ReplayState.PAUSE)
 })
 
-test('a longer period that is chosen in a pause hides how its newest bar ends until the replay goes on', async () => {
+test('a longer period that is chosen before the start or in a pause hides how its newest bar ends until the replay goes on', async () => {
+  for (const period of ['D1', 'M5']) {
+    player.heldBar.prepare(period)
+    choosePeriod(period)
+    await player.reload()
+    expect([replay.currentPrice.endTime, replay.replayTime, replay.percent]).toEqual([noon, noon, 0])
+  }
   await player.startReplay()
   await vi.advanceTimersByTimeAsync(3000)
   player.pauseReplay()

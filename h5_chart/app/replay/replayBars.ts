@@ -71,7 +71,8 @@ export function createReplayBars({ getStockData, barsSince }: KLineLoader, heldB
     ])
     if (own !== newestLoad) return undefined
     newestLoad = undefined
-    if (newest && goesOn) showProgress(newest)
+    // A bar that is held back isn't played yet.
+    if (newest && goesOn && !heldBar.periodBefore) showProgress(newest)
     return newest
   }
 
