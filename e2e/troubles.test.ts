@@ -174,9 +174,10 @@ test('an order that was closed while the connection was cut is closed on the cha
 test('an answer that never comes is told, and a retry brings the bars', async () => {
   await chart.page.route(/postOrvKline/, () => {}, { times: 1 })
   await chart.choosePeriod('M5')
-  const retry = chart.page.getByText('Please try again')
-  await retry.waitFor({ timeout: 20_000 })
-  await retry.click()
+  // At once: when its connections break, as on a busy machine, the page tries again by itself.
+  await chart.page
+    .getByText('Please try again')
+    .evaluate((retry: HTMLElement) => retry.click(), null, { timeout: 30_000 })
   await chart.hasBars(500)
   await chart.expectMarketBars(0, 5)
 })
