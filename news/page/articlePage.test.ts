@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import pageFile from '../newsdetail.html?raw'
+import articleStyle from '../style/article.css?inline'
+import baseStyle from '../style/base.css?inline'
 import { setHtmlText } from './articlePage'
+import { setSize } from './height'
 import { initMessageData } from './quotes'
 import type { NewsDetail, StockModel } from './record'
 import { $, colors, messages, openFrame, textOf } from './testing/frame'
@@ -192,6 +195,38 @@ test('colours that a word processor wrote in give way to the theme, and what sta
   const parts = (colour: string) => colour.match(/\d+/g)!.map(Number)
   expect(Math.min(...parts(lighter!))).toBeGreaterThan(60)
   expect(Math.max(...parts(darker!))).toBeLessThan(160)
+})
+
+test('a text of its own size keeps its relation to the page’s text at every font level, and stays large enough', () => {
+  const style = document.head.appendChild(document.createElement('style'))
+  style.textContent = baseStyle + articleStyle
+  const cases: [attributes: string, size: number][] = [
+    ['style="font-size: 12pt"', 16],
+    ['style="font: bold 20px/1 Arial"', 20],
+    ['style="font-size: 1rem"', 16],
+    ['style="font-size: x-large"', 24],
+    ['style="font-size: 5vw"', 16],
+    ['style="font-size: 7px"', 13],
+    ['style="font-size: 40%"', 12.8],
+    ['style="font-size: 90pt"', 32],
+    ['style="font-size: 0"', 0],
+    ['size="5"', 24],
+    ['size="+1"', 18],
+    ['size="-4"', 13],
+  ]
+  render({
+    summary: '<i style="font-size: 14px">a</i>',
+    content: cases.map(([own]) => `<font ${own}>a</font>`).join(''),
+  })
+  const sizeOf = (element: Element) => Number.parseFloat(getComputedStyle(element).fontSize)
+  for (const level of [1, 2, 6]) {
+    setSize(level)
+    const text = sizeOf($('.news_details'))
+    const sizes = [...document.querySelectorAll('.news_details font')].map((font) => (sizeOf(font) / text) * 16)
+    for (const [i, [own, size]] of cases.entries()) expect(sizes[i], `${own} at level ${level}`).toBeCloseTo(size, 1)
+    expect(sizeOf($('.abstract_text i'))).toBeCloseTo(sizeOf($('.abstract_text')))
+  }
+  style.remove()
 })
 
 test('a summary that isn’t a text is left out', () => {

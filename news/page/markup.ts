@@ -2,6 +2,7 @@
 import DOMPurify, { type Config } from 'dompurify'
 import { div } from './dom'
 import { settleColours } from './inks'
+import { settleSize } from './sizes'
 
 const articleRules: Config = {
   // Style sheets of an article would restyle the whole page; its style attributes stay. Of a form only its text stays.
@@ -32,6 +33,8 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   if ((style.height || style.maxHeight) && element.textContent?.trim()) drop('height', 'max-height')
   // Lines of a fixed height run into each other at the reader's larger sizes; letters of their own size need their own.
   drop('line-height')
+  // The letters of a drawing belong to its other measures.
+  if (element instanceof HTMLElement) settleSize(element)
   if (style.fontSize) style.lineHeight = '1.5'
   // Word processors pull tables and paragraphs over the edge of their paper.
   for (const side of ['margin-top', 'margin-right', 'margin-bottom', 'margin-left']) {
@@ -95,7 +98,7 @@ export function articleMarkup(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
   for (const field of article.querySelectorAll(formFields)) field.remove()
-  for (const element of article.querySelectorAll(`[style], ${tableParts}`)) {
+  for (const element of article.querySelectorAll(`[style], font[size], ${tableParts}`)) {
     if (element instanceof HTMLElement || element instanceof SVGElement) leaveToPage(element)
     else element.removeAttribute('style')
   }
