@@ -128,9 +128,12 @@ test('ten drawings in a row, each where the bar of the last one stands', async (
     await expect.poll(drawn).toEqual(tenTools.slice(0, i + 1).map(([type]) => type))
     await bar.waitFor()
     // Half way, it is dragged down, and comes back there.
-    const grip = { x: x + 14, y: y + 23 }
-    if (i === 4) await hand.swipe([grip, { x: grip.x, y: grip.y + 220 }], 100, 50)
     place = (await bar.boundingBox())!
+    const grip = { x: place.x + 14, y: place.y + 23 }
+    if (i === 4) {
+      await hand.swipe([grip, { x: grip.x, y: grip.y + 220 }], 100, 50)
+      place = (await bar.boundingBox())!
+    }
   }
   expect(place.y).toBeGreaterThan(300)
 

@@ -183,7 +183,7 @@ export {
 export { page } from './vocabulary/page'
 export { isIOS, isIosEnv } from './vocabulary/platform'
 export { primaryColor } from './vocabulary/primaryColor'
-export { getDrawObjTotalPointNum, tickDisabledTools } from './vocabulary/toolFacts'
+export { getDrawObjTotalPointNum, isBrushStroke, tickDisabledTools } from './vocabulary/toolFacts'
 export {
   drawInMainIndexList,
   isDrawType,

@@ -57,8 +57,19 @@ export function placeSelector(field: Rect, list: Size, window: Size): ListPlace 
 }
 
 const holderGap = 8
-/** Where a holder stands in its area: as near as possible to where it is wanted, and beside the others. */
-export function freePlace(wanted: Place, { width, height }: Size, area: Size, others: readonly Rect[]): Place {
+/**
+ * Where a holder stands in its area: as near as possible to where it is wanted, and beside the others. What it had better not
+ * cover counts only where that leaves a place.
+ */
+export function freePlace(
+  wanted: Place,
+  size: Size,
+  area: Size,
+  holders: readonly Rect[],
+  better: readonly Rect[] = [],
+): Place {
+  const { width, height } = size
+  const others = [...holders, ...better]
   const within = (value: number, end: number) => Math.max(Math.min(value, end), 0)
   const [maxLeft, maxTop] = [area.width - width, area.height - height]
   const start = { left: within(wanted.left, maxLeft), top: within(wanted.top, maxTop) }
@@ -69,11 +80,11 @@ export function freePlace(wanted: Place, { width, height }: Size, area: Size, ot
     top === within(top, maxTop) &&
     others.every((o) => left >= o.right || left + width <= o.left || top >= o.bottom || top + height <= o.top)
   const way = ({ left, top }: Place) => Math.hypot(left - wanted.left, top - wanted.top)
-  const [nearest = start] = [start.left, ...lefts]
+  const [nearest] = [start.left, ...lefts]
     .flatMap((left) => [start.top, ...tops].map((top) => ({ left, top })))
     .filter(isFree)
     .sort((a, b) => way(a) - way(b))
-  return nearest
+  return nearest ?? (better.length > 0 ? freePlace(wanted, size, area, holders) : start)
 }
 
 export interface TipPlace {
