@@ -9,7 +9,7 @@ import { launchBrowser, phone } from '../e2e/browser'
 import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
 
-const most = 8
+const most = 7.2
 const rounds = 11
 const gold = '5625'
 
@@ -53,7 +53,7 @@ async function timeOfStart(browser: Browser, address: string, stock: string): Pr
 
 const median = (values: readonly number[]): number => [...values].sort((a, b) => a - b)[values.length >> 1]
 
-test('the first candles come after at most 8 times the script work', async () => {
+test('the first candles come soon', async () => {
   const standin = await startStandin()
   const browser = await launchBrowser()
   const address = chartAddress(standin.address)
