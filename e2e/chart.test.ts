@@ -172,6 +172,7 @@ test('a change of symbol is undone and done again, and no symbol keeps a word of
 test('a chart that could not be loaded says so, and loads when asked again', async () => {
   chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
+  await chart.isLoaded()
   standin.control.fail({ status: 500, path: 'postOrvKline', times: 1 })
   await chart.emit('changeStock', standin.control.stock({ symbolId: silver }))
   const retry = chart.page.locator('.web-chart-box button', { hasText: /reload|retry|try/i })

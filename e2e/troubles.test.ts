@@ -109,6 +109,7 @@ test('a period chosen before the symbol has answered has all its bars', async ()
 })
 
 test('ticks that come while a page of bars is on its way are not lost', async () => {
+  await chart.isLoaded()
   let arrivedAt = Number.POSITIVE_INFINITY
   const deliverLate = async (route: Route) => {
     const response = await route.fetch()
@@ -172,6 +173,7 @@ test('an order that was closed while the connection was cut is closed on the cha
 })
 
 test('an answer that never comes is told, and a retry brings the bars', async () => {
+  await chart.isLoaded()
   await chart.page.route(/postOrvKline/, () => {}, { times: 1 })
   await chart.choosePeriod('M5')
   // At once: when its connections break, as on a busy machine, the page tries again by itself.

@@ -25,7 +25,7 @@ test('what is missed while a gap is being filled is fetched, too, and a failure 
   await vi.advanceTimersByTimeAsync(100)
   useChartStore().panelData.loading = false
   fillGap.mockRejectedValueOnce(new Error('offline'))
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(10)
   expect(fillGap).toHaveBeenCalledTimes(2)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(fillGap.mock.calls).toEqual([[7], [7], [7]])

@@ -2,6 +2,7 @@
  * After a cut of the tick connection, or after the page was hidden, ticks are missing from the newest bar on. This fetches
  * the bars since then as soon as the chart is free to take them, or loads a chart anew that has failed to load meanwhile.
  */
+import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { retryDelay } from '../net/retries'
@@ -19,14 +20,14 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
   let gap: { readonly since: number } | undefined
   let retry: ReturnType<typeof setTimeout> | undefined
   let failures = 0
+  /** Another load is on its way, which may have been asked for before the ticks came again. */
+  let isHeldUp = false
 
   async function fill(): Promise<void> {
     clearTimeout(retry)
     if (!gap || document.hidden) return
-    if (panelData.loading) {
-      retry = setTimeout(fill, retryDelay(0))
-      return
-    }
+    isHeldUp = panelData.loading
+    if (isHeldUp) return
     // A chart without the newest page fetches it anyway when the view gets there.
     const hasFailed = webChart_HasLoadFailed(chart.panelName)
     if (replay.isReplay || (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0))) {
@@ -51,6 +52,13 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
     fill()
   }
 
+  watch(
+    () => panelData.loading,
+    () => {
+      // Whoever waits for that load comes first.
+      if (isHeldUp) retry = setTimeout(fill)
+    },
+  )
   eventBus.on('tick_socket_opened', missed)
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) missed()
