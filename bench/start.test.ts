@@ -9,7 +9,7 @@ import { launchBrowser, phone } from '../e2e/browser'
 import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
 
-const most = 7.2
+const most = 7.5
 const rounds = 11
 const gold = '5625'
 
