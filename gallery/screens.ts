@@ -250,7 +250,7 @@ async function openReplay(chart: ChartPage, control?: string): Promise<void> {
 
 async function finishReplay(chart: ChartPage): Promise<void> {
   await openReplay(chart, '.now')
-  await chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').tap()
+  await chart.tapSeen(chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').first())
 }
 
 /** A replay becomes a test when one from the history is opened. */
@@ -261,7 +261,7 @@ async function finishTest(chart: ChartPage): Promise<void> {
     $pinia._s.get('replay').setReplayMode(2)
   })
   await chart.page.locator('.replay-tool .now').tap()
-  await chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').tap()
+  await chart.tapSeen(chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').first())
 }
 
 async function openTrainings(chart: ChartPage): Promise<void> {
