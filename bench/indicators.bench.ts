@@ -60,10 +60,9 @@ test('a tick costs 20 indicators the same with 20,000 bars as with 1,000, and a 
       ) / 50,
   )
   console.info(`20 indicators: a tick ${times[0].toFixed(2)} ms, a new bar ${times[1].toFixed(2)} ms (at most 2)`)
-  console.info(`20 indicators: a tick costs ${ratio.toFixed(2)} times as much with 20,000 bars (at most 2.5)`)
+  console.info(`20 indicators: a tick costs ${ratio.toFixed(2)} times as much with 20,000 bars (at most 1.5)`)
   expect(Math.max(...times)).toBeLessThanOrEqual(2)
-  // The processor's memory alone can make it twice as much; what went through all bars would cost twenty times.
-  expect(ratio).toBeLessThanOrEqual(2.5)
+  expect(ratio).toBeLessThanOrEqual(1.5)
 })
 
 test('a frame with 20 indicators takes under a quarter of it at every zoom level', () => {

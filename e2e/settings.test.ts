@@ -39,10 +39,7 @@ test('a time to move to is marked three times, and bars are loaded for it only w
       return count
     })
   const loads: string[] = []
-  page.on('request', (request) => {
-    // Newer bars may be asked for at any time: ticks were missed.
-    if (request.url().includes('postOrvKline') && request.postDataJSON().type === 0) loads.push(request.url())
-  })
+  page.on('request', (request) => request.url().includes('postOrvKline') && loads.push(request.url()))
   const [newest] = await chart.bars()
   for (const [time, isInSight] of [
     [newest[0] - 10 * 3_600_000, true],

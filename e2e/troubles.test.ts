@@ -176,10 +176,9 @@ test('an answer that never comes is told, and a retry brings the bars', async ()
   await chart.isLoaded()
   await chart.page.route(/postOrvKline/, () => {}, { times: 1 })
   await chart.choosePeriod('M5')
-  // At once: when its connections break, as on a busy machine, the page tries again by itself.
-  await chart.page
-    .getByText('Please try again')
-    .evaluate((retry: HTMLElement) => retry.click(), null, { timeout: 30_000 })
+  const retry = chart.page.getByText('Please try again')
+  await retry.waitFor({ timeout: 20_000 })
+  await retry.click()
   await chart.hasBars(500)
   await chart.expectMarketBars(0, 5)
 })
