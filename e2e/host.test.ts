@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
+import { launchBrowser, phone } from './browser'
 import { ChartPage, gold } from './chartPage'
 
 let browser: Browser
@@ -271,4 +271,17 @@ test('testers see the console on the phone when they ask for it', async () => {
   expect(text).toMatch(/^version:/)
   expect(text).toContain('<b>late</b> {"line":2}')
   await chart.close()
+})
+
+test('a host can call the page as soon as it has loaded, also when its database is silent', async () => {
+  const page = await browser.newPage(phone)
+  await page.addInitScript(() => {
+    IDBFactory.prototype.open = () => Object({})
+    window.addEventListener('load', () => setTimeout(() => Object.assign(window, { wasReady: 'openChart' in window })))
+  })
+  await page.goto(chartAddress(standin.address))
+  expect(
+    await page.waitForFunction(() => 'wasReady' in window && String(window.wasReady)).then((is) => is.jsonValue()),
+  ).toBe('true')
+  await page.close()
 })

@@ -161,7 +161,9 @@ export function restoreChanges(): () => Promise<void> {
   let isInTime = true
   const restored = restore(() => isInTime).catch(() => {})
   return async () => {
-    await Promise.race([restored, new Promise((resolve) => setTimeout(resolve, patience))])
+    // Hosts call the page as soon as it has loaded.
+    const loaded = new Promise((resolve) => window.addEventListener('load', resolve, { once: true }))
+    await Promise.race([restored, loaded, new Promise((resolve) => setTimeout(resolve, patience))])
     // The page stores what is newer from here on.
     isInTime = false
   }
