@@ -4,7 +4,7 @@
  */
 import { update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { retryDelay } from '../net/retries'
+import { askUntilAnswered } from '../net/questions'
 import { tradeApi } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'
@@ -45,20 +45,13 @@ export async function getOrderInfo(): Promise<void> {
   settled = own
   const isWanted = () => settled === own && main.acctId === accountId && main.uid === uid
 
-  async function show(ask: Load, areOver: boolean): Promise<void> {
-    for (let failures = 0; isWanted(); failures++) {
-      try {
-        const answer = await ask(accountId)
-        if (!isWanted()) return
-        const orders = answer.filter(({ orderId }) => !own.has(String(orderId)))
-        if (areOver) for (const { orderId } of orders) own.add(String(orderId))
-        update_chart_order_list(orders)
-        return
-      } catch {
-        // Until then the lines stay as they were.
-        await new Promise((again) => setTimeout(again, retryDelay(failures)))
-      }
-    }
+  /** Until the answer comes, the lines stay as they were. */
+  async function show(load: Load, areOver: boolean): Promise<void> {
+    const known = await askUntilAnswered({ ask: () => load(accountId), isWanted })
+    if (!known) return
+    const orders = known.answer.filter(({ orderId }) => !own.has(String(orderId)))
+    if (areOver) for (const { orderId } of orders) own.add(String(orderId))
+    update_chart_order_list(orders)
   }
 
   const load = Promise.all([show(openOrders, false), show(pastOrders, true)])
