@@ -9,7 +9,6 @@ import './kline/candlesticks'
 import './kline/line'
 import './kline/tickLine'
 import './kline/varietyStack'
-import './panels/undoObjects'
 import './panels/undoPanelOptions'
 
 export { decimalsOf } from './axes/priceScale'
@@ -26,6 +25,7 @@ export { webChartRecordNewOperation } from './history/changeHook'
 export { _h_filterDifferentValue } from './history/differences'
 export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
+export { isTouched, noteTouched, panelField, removedNames, takeTouched } from './history/userChanges'
 export { webChart_init } from './input/start'
 export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'
 export { loadKinds } from './lateKinds'
@@ -79,6 +79,7 @@ export {
   setWebchart_green_red_risefall,
   showSavedTheme,
 } from './panels/theme'
+export { deleteObjects } from './panels/undoObjects'
 export { type FootprintBar, footprintData } from './profiles/footprintData'
 export { showResetButton } from './render/boxButtons'
 export { reset_draw_top_left_hocl_text } from './render/crosshair'

@@ -6,6 +6,7 @@ import {
   atRest,
   createNewDrawingObj,
   type DrawObj,
+  deleteObjects,
   drawInMainIndexList,
   engine,
   HISTORY_EVENTS,
@@ -13,6 +14,7 @@ import {
   isIndexType,
   page as pageHooks,
   readPanelFields,
+  removedNames,
   set_webchartBackground_logoColor_textColor,
   webChart_ChangePanelRateLevel,
   webChart_CreatePanelNameByPrefix,
@@ -83,17 +85,23 @@ function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, 
   return [...indicators, ...drawings]
 }
 
-/** Puts these in the place of all that is on the chart. Redo comes here too, with the same objects, so that later steps find them. */
-function replaceObjects(objects: readonly DrawObj[], look: Look, record = true): void {
+/** Puts these in the place of all that is on the chart. Redo brings the same objects, so that later steps find them. */
+function replaceObjects(panel: _PanelParam, objects: readonly DrawObj[], look: Look): void {
+  const panelOptionDiff = _h_filterDifferentValue(panel, look)
+  const { record: removeAllRecord } = webChart_DeleteDrawIndex(panel.name, DeleteKind.ALL, true, true, false)
+  const fn = () => {
+    deleteObjects(removedNames(removeAllRecord))
+    layOver(objects, look)
+  }
+  const brought = objects.map(({ name }) => name)
+  const changes = { removeAllRecord, brought, fn, fnData: [], panelOptionDiff }
+  webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
+  layOver(objects, look)
+}
+
+function layOver(objects: readonly DrawObj[], look: Look): void {
   const panel = currentPanel()
   if (!panel) return
-  const { record: removeAllRecord } = webChart_DeleteDrawIndex(panel.name, DeleteKind.ALL, true, true, false)
-  if (record) {
-    const panelOptionDiff = _h_filterDifferentValue(panel, look)
-    const fn = () => replaceObjects(objects, look, false)
-    const changes = { removeAllRecord, fn, fnData: [], panelOptionDiff }
-    webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
-  }
   // The newest bars keep their place while the width of a bar changes.
   if (look.rateLevel !== undefined) webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: look.rateLevel })
   Object.assign(panel, _webchart_obj_copy(look, true))
@@ -109,5 +117,5 @@ export function applyTemplate(template: ChartTemplate): void {
   if (!panel) return
   // The price step of a grid cell belongs to the symbol.
   const { vItemFixed, ...look } = readPanelFields(panel.name, { ...template.panelInfo })
-  replaceObjects(objectsOf(template, panel), look)
+  replaceObjects(panel, objectsOf(template, panel), look)
 }

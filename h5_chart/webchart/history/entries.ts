@@ -86,6 +86,8 @@ export interface HistoryChanges {
   }
   useChartTemp: {
     removeAllRecord: RemovedObjects
+    /** Names of the template's own objects. */
+    brought: readonly string[]
     fn(...fnData: unknown[]): void
     fnData: unknown[]
     panelOptionDiff?: Difference

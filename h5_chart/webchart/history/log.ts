@@ -4,12 +4,13 @@
  */
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import type { HistoryChanges, HistoryKind, HistoryMethods, PeriodListChange, WebChartHistoryEntry } from './entries'
 import { estimateMemorySize } from './memorySize'
+import { namesTouchedBy, noteTouched } from './userChanges'
 
 export * from './differences'
 export * from './entries'
@@ -29,6 +30,9 @@ const directions = {
   redo: { next: 1, move: 1, label: '重做', noLog: '不存在重做', noEntry: '已经是最新的了' },
 } as const
 
+const namesOn = (mainPanelName: string) =>
+  new Set(webChart_GetAllDrawIndexFromPanel(mainPanelName).map(({ name }) => name))
+
 class WebChartHistoryGenerator {
   /** By main panel's name; a log outlives its panel and serves a new one of that name. */
   readonly data: Record<string, WebChartHistoryLog> = {}
@@ -47,6 +51,7 @@ class WebChartHistoryGenerator {
     const mainPanelName = webChart_GetPanelParamByName(belong)?.belong || belong
     console.log('操作记录', type)
     if (!belong || !mainPanelName) return
+    noteTouched(mainPanelName, namesTouchedBy(type, objectName, changes))
     this.data[mainPanelName] ??= { h: [], step: -1 }
     const log = this.data[mainPanelName]
     log.h.splice(log.step + 1)
@@ -74,12 +79,16 @@ class WebChartHistoryGenerator {
       return
     }
     console.log(label, entry.type)
+    const before = namesOn(mainPanelName)
     try {
       // The page closes its edit bar with this message; handles that stayed would belong to nothing.
       webChartUnselectedAll()
       webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '')
       this.#apply(mainPanelName, entry, direction)
       log.step += move
+      const after = namesOn(mainPanelName)
+      const cameOrWent = [...before, ...after].filter((name) => before.has(name) !== after.has(name))
+      noteTouched(mainPanelName, [...namesTouchedBy(entry.type, entry.objectName, entry.changes), ...cameOrWent])
       webChartRefreshPanelAndChild(webChart_GetPanelParamByName(mainPanelName))
       webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
       this.changePanel(mainPanelName)

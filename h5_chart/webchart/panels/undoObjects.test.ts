@@ -153,17 +153,21 @@ test('an undone template gives back the look and the objects that it replaced', 
   const { removed } = webChart_DeleteDrawIndex('A', 3, false, true, false).record
   const themeBefore = main._themeOption
   const apply = vi.fn()
+  const rsi = createNewDrawingObj(T.INDEX_SHOCK_RSI)
   set('A', undefined, HISTORY_EVENTS.USE_CHART_TEMP, {
     removeAllRecord: { removed },
+    brought: [rsi.name],
     fn: apply,
     fnData: ['template', 1],
     panelOptionDiff: { from: { _themeOption: themeBefore, k_line_type: webChart_KLineType.CANDLESTICKS }, to: {} },
   })
   Object.assign(main, { k_line_type: webChart_KLineType.AREACHART, _themeOption: { ...themeBefore, lineColor: 'red' } })
-  webChart_NewIndexType(createNewDrawingObj(T.INDEX_SHOCK_RSI), main, true, false)
+  webChart_NewIndexType(rsi, main, true, false)
+  const fromElsewhere = createNewDrawingObj(T.HORIZONTAL_LINE, main)
+  _drawObjArray.push(fromElsewhere)
 
   cancel()
-  expect(names(_drawObjArray)).toEqual([average.name])
+  expect(names(_drawObjArray)).toEqual([fromElsewhere.name, average.name])
   expect(main).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, _themeOption: themeBefore, child: [] })
   redo()
   expect(apply).toHaveBeenCalledExactlyOnceWith('template', 1, false)

@@ -1,6 +1,7 @@
 /** How adding, changing and deleting what lies on a chart is undone and repeated. */
 import { webChartRecordNewOperation } from '../history/changeHook'
 import { bothWays, HISTORY_EVENTS, type RemovedObjects, webchart_history_center } from '../history/log'
+import { removedNames } from '../history/userChanges'
 import { _webchart_obj_copy, anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
@@ -10,7 +11,7 @@ import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
-import { webChart_DeleteDrawIndex, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
+import { webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel, webChart_LayoutPanel } from './layout'
 import { restoreObject } from './restoreObjects'
 
@@ -25,6 +26,14 @@ const placeLegendLater = (panel: _PanelParam): void => {
 const deleteObject = (obj: DrawObj): void => {
   if (isPlacedAsIndicator(obj)) webchart_global_delete_indexObj(obj, false)
   else webChart_DeleteGraph(obj, false)
+}
+
+/** What has come onto the chart since, from another device above all, belongs to no step and stays. */
+export function deleteObjects(names: readonly string[]): void {
+  for (const name of names) {
+    const obj = webChart_GetObjByName(name)
+    if (obj) deleteObject(obj)
+  }
 }
 
 /** Drawings come back selected. One whose panel has been closed since has nowhere to go. */
@@ -99,9 +108,7 @@ export function putAllBack({ removed, originIndex }: RemovedObjects, mainPanel: 
 
 methods[HISTORY_EVENTS.REMOVE_ALL] = {
   undo: ({ changes, mainPanel }) => putAllBack(changes, mainPanel),
-  redo: ({ changes, mainPanel }) => {
-    webChart_DeleteDrawIndex(mainPanel.name, changes.type, changes.noSync, false, false)
-  },
+  redo: ({ changes }) => deleteObjects(removedNames(changes)),
 }
 
 methods[HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE] = {

@@ -3,10 +3,9 @@ import { bothWays, type Difference, HISTORY_EVENTS, webchart_history_center } fr
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
 import type { _PanelParam } from '../state/records'
-import { webChart_DeleteDrawIndex } from './deletion'
 import { webchart_show_mainPanel_volumn } from './footVolume'
 import { set_webchartBackground_logoColor_textColor, showSavedTheme } from './theme'
-import { putAllBack } from './undoObjects'
+import { deleteObjects, putAllBack } from './undoObjects'
 
 const { methods } = webchart_history_center
 
@@ -36,8 +35,8 @@ methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays((step, side) =>
 )
 
 methods[HISTORY_EVENTS.USE_CHART_TEMP] = {
-  undo: ({ mainPanel, changes: { removeAllRecord, panelOptionDiff } }) => {
-    webChart_DeleteDrawIndex(mainPanel.name, 3, false, false, false)
+  undo: ({ mainPanel, changes: { removeAllRecord, brought, panelOptionDiff } }) => {
+    deleteObjects(brought)
     if (panelOptionDiff) setPanelFieldsBack(mainPanel, panelOptionDiff.from)
     putAllBack(removeAllRecord, mainPanel)
   },

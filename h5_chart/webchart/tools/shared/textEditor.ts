@@ -4,6 +4,7 @@
  * screen.
  */
 import { webChartRecordNewOperation } from '../../history/changeHook'
+import { noteTouched } from '../../history/userChanges'
 import { selectObject } from '../../objects/selection'
 import { placeholderColour } from '../../paint/colours'
 import { plotArea } from '../../paint/geometry'
@@ -50,7 +51,7 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
     drawing.value = field.value
     repaint(drawing)
     // The system may end the app in the middle of a sentence.
-    webChartRecordNewOperation()
+    recordText(drawing)
   })
   field.addEventListener('blur', finishWriting)
   // A finger in the field sets the caret; the chart under it stays where it is.
@@ -72,6 +73,12 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
 function moveCursorToEnd(field: HTMLTextAreaElement): void {
   field.focus()
   field.setSelectionRange(field.value.length, field.value.length)
+}
+
+/** No step for undo: the text goes with its drawing. */
+function recordText({ belong, name }: DrawObj): void {
+  noteTouched(belong, [name])
+  webChartRecordNewOperation()
 }
 
 /** What was seen while it was written stays in sight: the text now belongs where the field stood. */
@@ -109,7 +116,7 @@ export function removeEditText(): void {
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
-  webChartRecordNewOperation()
+  recordText(drawing)
   frame.remove()
   repaint(drawing)
 }

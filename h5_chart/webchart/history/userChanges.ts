@@ -1,0 +1,61 @@
+/**
+ * What a user has done to each chart, as the names of what was added, changed or deleted: the app sends just this to the
+ * user's other devices. The operation log tells most of it; whoever changes something that can't be undone names it here.
+ */
+import { webChart_GetPanelParamByName } from '../state/lookups'
+import type { _PanelParam } from '../state/records'
+import { HISTORY_EVENTS, type HistoryChanges, type HistoryKind, type RemovedObjects } from './entries'
+
+/** By main panel. */
+const touched = new Map<string, Set<string>>()
+
+/** How a field of the chart itself is named beside its objects. */
+export const panelField = (field: keyof _PanelParam): string => `panelInfo.${field}`
+
+/** `panelName` may be that of a panel below the chart. */
+export function noteTouched(panelName: string | undefined, names: readonly string[]): void {
+  const chart = webChart_GetPanelParamByName(panelName)?.belong || panelName
+  if (!chart) return
+  const known = touched.get(chart) ?? new Set()
+  for (const name of names) known.add(name)
+  touched.set(chart, known)
+}
+
+export const isTouched = (mainPanelName: string): boolean => touched.has(mainPanelName)
+
+/** Gives them to the app, once. */
+export function takeTouched(mainPanelName: string): string[] {
+  const names = [...(touched.get(mainPanelName) ?? [])]
+  touched.delete(mainPanelName)
+  return names
+}
+
+export const removedNames = ({ removed }: RemovedObjects): string[] => removed.map(({ drawObj }) => drawObj.name)
+const fieldsOf = (values: object) => Object.keys(values).map((field) => panelField(field as keyof _PanelParam))
+
+/** Of operations on more than the one object that an entry names. */
+const namesIn: { readonly [Kind in HistoryKind]?: (changes: HistoryChanges[Kind]) => readonly string[] } = {
+  [HISTORY_EVENTS.REMOVE_ALL]: removedNames,
+  [HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE]: removedNames,
+  [HISTORY_EVENTS.K_LINE_OPTION_CHANGE]: ({ from }) => fieldsOf(from),
+  [HISTORY_EVENTS.CHANGE_THEME_SETTING]: ({ from }) => fieldsOf(from),
+  [HISTORY_EVENTS.CHANGE_LINE_STYLE]: () => [panelField('k_line_type')],
+  [HISTORY_EVENTS.CHANGE_PERIOD]: () => [panelField('period')],
+  [HISTORY_EVENTS.CHANGE_REINSTATEMENT_RIGHT]: () => [panelField('adjustment')],
+  [HISTORY_EVENTS.CHANGE_FOOT_PRINT]: () => [panelField('_volume_foot_option')],
+  [HISTORY_EVENTS.CHANGE_MAIN_PANEL_OPTION]: ({ key }) => [panelField(key as keyof _PanelParam)],
+  [HISTORY_EVENTS.CHANGE_IN_INDEX_MANAGE]: (changes) => changes.flatMap(({ name = [] }) => name),
+  [HISTORY_EVENTS.USE_CHART_TEMP]: ({ removeAllRecord, brought, panelOptionDiff }) => [
+    ...removedNames(removeAllRecord),
+    ...brought,
+    ...fieldsOf(panelOptionDiff?.from ?? {}),
+  ],
+}
+
+export function namesTouchedBy<Kind extends HistoryKind>(
+  type: Kind,
+  objectName: string | undefined,
+  changes: HistoryChanges[Kind],
+): readonly string[] {
+  return [...(objectName ? [objectName] : []), ...(namesIn[type]?.(changes) ?? [])]
+}
