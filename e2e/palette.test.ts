@@ -191,15 +191,22 @@ test('all drawings are locked, hidden, freed by the next one, and removed after 
   await expect.poll(drawings).toEqual([6, 6])
   expect(await panel()).toEqual([false, 0])
 
+  // What was drawn on another symbol lies on this chart, too, and neither shows nor counts.
+  await chart.page.evaluate(() => {
+    const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
+    webChart_CopyDrawObj(_drawObjArray.at(-1)).symbolId = '5601'
+  })
   await button('Drawing').tap()
   // A selected drawing has a button of this name in its own bar.
   await chart.page.locator('.sheet').getByRole('button', { name: 'Delete' }).tap()
   await button('Remove 2 drawings').tap()
   await button('Delete').last().tap()
-  await expect.poll(drawings).toEqual([])
+  await expect.poll(drawings).toEqual([6])
   await button('Close').last().tap()
   await button('Undo').tap()
-  await expect.poll(drawings).toEqual([6, 6])
+  await expect.poll(drawings).toEqual([6, 6, 6])
+  await button('Redo').tap()
+  await expect.poll(drawings).toEqual([6])
 })
 
 test('an emoji goes where the next touch is, and a picture from the phone into the middle', async () => {

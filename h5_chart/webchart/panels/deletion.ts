@@ -75,7 +75,8 @@ const objectsOf = (mainPanelName: string): DrawObj[] => [
 
 /**
  * Deletes all drawings (1), all indicators (2) or both of a chart. The panels below go with the indicators, and with them
- * the drawings that were made there. The chart's own volume bars stay.
+ * the drawings that were made there. The chart's own volume bars stay, and with a symbol the drawings of all others, which
+ * nobody sees beside it.
  */
 export function webChart_DeleteDrawIndex(
   mainPanelName: string,
@@ -83,13 +84,17 @@ export function webChart_DeleteDrawIndex(
   noSync = false,
   record = true,
   reportRecord = true,
+  symbolId?: string,
 ): { record: RemovedObjects } {
   const result: RemovedObjects = { removed: [], type, noSync }
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel || _drawObjArray.length === 0) return { record: result }
 
-  const goes = (obj: DrawObj) =>
-    type === 1 ? isDrawType(obj) : type !== 2 || isPlacedAsIndicator(obj) || obj.belong !== mainPanelName
+  const isOfOther = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
+  const goes = (obj: DrawObj) => {
+    if (type === 1) return isDrawType(obj) && !isOfOther(obj)
+    return obj.belong !== mainPanelName || (type === 2 ? isPlacedAsIndicator(obj) : !isOfOther(obj))
+  }
   const objects = objectsOf(mainPanelName).filter(
     (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && goes(obj),
   )

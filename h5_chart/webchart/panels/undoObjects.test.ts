@@ -135,6 +135,28 @@ test.each([
   expect(names(_drawObjArray).sort()).toEqual(expected)
 })
 
+test.each([
+  ['drawings', 1, ['rsi', 'gold', 'goldBelow']],
+  ['everything', 3, ['gold']],
+])(
+  'deleting all %s of a symbol leaves those of others that keep their panel, and so does redo',
+  (_what, type, left) => {
+    const rsi = addIndicator(T.INDEX_SHOCK_RSI)
+    const [below] = main.child
+    const objects: Record<string, DrawObj> = { rsi, own: addLine(), ownBelow: addLine(below) }
+    objects.gold = Object.assign(addLine(), { symbolId: 'gold' })
+    objects.goldBelow = Object.assign(addLine(below), { symbolId: 'gold' })
+    const onChart = () => Object.keys(objects).filter((key) => webChart_GetObjByName(objects[key].name))
+
+    webChart_DeleteDrawIndex('A', type, false, true, true, 'S')
+    expect(onChart()).toEqual(left)
+    cancel()
+    expect(onChart()).toEqual(Object.keys(objects))
+    redo()
+    expect(onChart()).toEqual(left)
+  },
+)
+
 test('the settings of an indicator go back to what they were', () => {
   const adx = addIndicator(T.INDEX_TREND_ADX)
   const before = _webchart_obj_copy(adx.strandOption.option, true)
