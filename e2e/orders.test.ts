@@ -10,6 +10,7 @@ import { Hand } from './hand'
 
 const [user] = users
 const [account] = user.accounts
+const rectangle = 71
 
 let browser: Browser
 let standin: Standin
@@ -159,6 +160,49 @@ test('the second half of a double tap trades nothing, whatever the first half cl
   await expect.poll(ordersOnChart).toHaveLength(2)
 })
 
+test('beside open sheets, a tap that would trade closes the topmost one instead', async () => {
+  const { page } = chart
+  const hand = await Hand.on(page)
+  await page.evaluate((tool) => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    $pinia._s.get('chart').modifyChartSetting({ quickTradePos: 1 })
+    Object(window).webChart_SetCurrentToolType(tool)
+  }, rectangle)
+  await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(rectangle)
+  await hand.tap({ x: 80, y: 500 })
+  await hand.tap({ x: 220, y: 320 })
+  const colour = () =>
+    page.evaluate((tool) => {
+      const { _drawObjArray } = Object(window)
+      return _drawObjArray.find(({ type }: { type: number }) => type === tool)?.lineColor
+    }, rectangle)
+  const before = await colour()
+  const sheets = page.locator('.sheet')
+  await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
+  await sheets.getByRole('button', { name: 'Customize' }).first().tap()
+  await page.getByRole('button', { name: '#f44336' }).tap()
+  await expect.poll(colour).toBe('#f44336ff')
+  await sheets.getByRole('button', { name: 'Customize' }).first().tap()
+  await expect.poll(() => sheets.count()).toBe(2)
+  await page.waitForTimeout(700)
+
+  const { x, y, width, height } = (await page.getByRole('button', { name: 'BUY' }).boundingBox())!
+  const tapBuy = () => hand.tap({ x: x + width / 2, y: y + height / 2 })
+  await tapBuy()
+  await expect.poll(() => sheets.count()).toBe(1)
+  expect(await colour()).toBe('#f44336ff')
+  // What wasn't saved is taken back, and the second half of a double tap trades nothing either.
+  await tapBuy()
+  await page.waitForTimeout(100)
+  await tapBuy()
+  await expect.poll(() => sheets.count()).toBe(0)
+  expect([await colour(), outcomes()]).toEqual([before, []])
+
+  await page.waitForTimeout(700)
+  await tapBuy()
+  await expect.poll(outcomes).toHaveLength(1)
+})
+
 test('the form also serves the trading account: an order can wait there for its price', async () => {
   const { page } = chart
   await chart.emit('createdOrder')
@@ -277,6 +321,9 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
     .toMatchObject({ userHoldOrderList: [{ ticket: 0.03 }], userHistoryOrderList: [{ ticket: 0.02 }] })
 
   // A finger that bounces on the quick bar, where the answer is there at once.
+  await chart.emit('closePopup')
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
+  await page.waitForTimeout(700)
   await page.locator('.quick-trade .buy button').evaluate(async (button: HTMLElement) => {
     button.click()
     await new Promise((done) => setTimeout(done, 50))
@@ -285,6 +332,8 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   expect((await account()).userHoldOrderList).toHaveLength(2)
 
   // The host opens another symbol: the replay ends, and its sheets go with it.
+  await page.locator('.trading-btn .order').tap()
+  await page.locator('.sheet').waitFor()
   await chart.openSymbol('5601')
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await chart.hasBars()

@@ -3,8 +3,11 @@
  * down on what the trader had had the time to see: the control in its place, nothing over it, and the same order behind it.
  * Else the second half of a double tap trades where the first half closed a sheet. What the tap itself sets off, such as a
  * keyboard that goes away, comes after the finger and stops nothing.
+ *
+ * Some sheets leave the chart free, without a shade. A tap beside them closes them all the same, where it would have traded.
  */
 import type { Directive } from 'vue'
+import { openDialogs } from '../host/dialogs'
 
 /** ms in which nobody has seen yet what has changed. A double tap is quicker. */
 export const unseenTime = 500
@@ -17,6 +20,18 @@ export function noteChange(): void {
   changedAt = performance.now()
 }
 export const hasSeenChange = (): boolean => downAt - changedAt >= unseenTime
+
+interface Sheet {
+  holds(control: HTMLElement): boolean
+  close(): void
+}
+/** The topmost comes last. One that is on its way down isn't among them any more. */
+export const sheetStack: Sheet[] = []
+/** The sheet that a tap on the control closes: the topmost one, unless the control is its own. A dialog lets no tap through. */
+function sheetBeside(control: HTMLElement): Sheet | undefined {
+  const top = openDialogs.value > 0 ? undefined : sheetStack.at(-1)
+  return top?.holds(control) ? undefined : top
+}
 
 type Place = Pick<DOMRectReadOnly, 'left' | 'top' | 'width' | 'height'>
 const nowhere: Place = { left: 0, top: 0, width: 0, height: 0 }
@@ -103,7 +118,9 @@ function comeDown({ timeStamp, target }: Event): void {
   const now = performance.now()
   // A busy page learns of the finger late. Some web views time events by another clock.
   downAt = timeStamp <= now && now - timeStamp < longestDelay ? timeStamp : now
-  for (const [control, sight] of sights) sight.isClear = sight.look() && control.contains(target as Node)
+  for (const [control, sight] of sights) {
+    sight.isClear = sight.look() && control.contains(target as Node) && !sheetBeside(control)
+  }
 }
 
 addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', comeDown, { capture: true, passive: true })
@@ -124,6 +141,11 @@ export const vCostly: Directive<HTMLElement, void> = {
     const stopBlindTap = (event: Event) => {
       // Some phones don't leave the field that is being typed in. What is sent must be what the trader saw when he tapped.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      const sheet = sheetBeside(control)
+      if (sheet) {
+        sheet.close()
+        noteChange()
+      }
       if (!sights.get(control)?.isClear || !hasSeenChange()) event.stopImmediatePropagation()
     }
     control.addEventListener('click', stopBlindTap, true)
