@@ -178,7 +178,7 @@ test.each(postures)('%s, a line is drawn, moved, brought back with undo, and era
   expect((await view()).xOffset, 'the chart has stayed').toBe(xOffset)
 })
 
-test('who zooms in to place the second point of a line exactly sets none by it', async () => {
+test('who zooms in to place the second point of a line exactly sets none by it, and moves no line that is there', async () => {
   await show(1)
   const at = (x: number, y: number) => ({ x: 180 + x, y: 400 + y })
   const drawn = () =>
@@ -187,22 +187,28 @@ test('who zooms in to place the second point of a line exactly sets none by it',
       const lines = _drawObjArray.filter(({ type }: { type: number }) => type === 9)
       return {
         placed: _curDrawingObj?.points.filter(({ ing }: { ing: number }) => ing === 1).length,
-        lines: lines.length,
+        prices: lines.flatMap(({ points }: { points: { yPrice: string }[] }) => points.map(({ yPrice }) => yPrice)),
       }
     })
+  const zoomFrom = async (x: number, y: number) => {
+    const { rateLevel } = await view()
+    hand.put(at(x, y))
+    // Two fingers never come down at once.
+    await page.waitForTimeout(50)
+    hand.put(at(x, y), at(x + 100, y))
+    await hand.move([at(x, y), at(x + 100, y)], [at(x - 40, y), at(x + 140, y)], 200)
+    await hand.lift()
+    expect((await view()).rateLevel).toBeGreaterThan(rateLevel)
+  }
   await page.evaluate(() => Object(window).webChart_SetCurrentToolType(9))
   await hand.tap(at(60, 40))
-  const { rateLevel } = await view()
-  hand.put(at(-50, 0))
-  // Two fingers never come down at once.
-  await page.waitForTimeout(50)
-  hand.put(at(-50, 0), at(50, 0))
-  await hand.move([at(-50, 0), at(50, 0)], [at(-90, 0), at(90, 0)], 200)
-  await hand.lift()
-  expect((await view()).rateLevel).toBeGreaterThan(rateLevel)
-  expect(await drawn()).toEqual({ placed: 1, lines: 0 })
+  await zoomFrom(-50, 0)
+  expect(await drawn()).toEqual({ placed: 1, prices: [] })
   await hand.tap(at(-60, -60))
-  expect(await drawn()).toEqual({ placed: undefined, lines: 1 })
+  const { prices } = await drawn()
+  expect(prices).toHaveLength(2)
+  await zoomFrom(-60, -60)
+  expect(await drawn()).toEqual({ placed: undefined, prices })
   await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
 })
 

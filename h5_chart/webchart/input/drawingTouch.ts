@@ -52,6 +52,10 @@ export class DrawingTouch implements Gesture {
     return true
   }
 
+  isFirm(): boolean {
+    return this.isStroke
+  }
+
   /** Gives the drawing its point where the finger came down. That may be its first, or its last. */
   private place(): void {
     const { panel, start } = this

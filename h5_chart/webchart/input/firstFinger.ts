@@ -23,7 +23,7 @@ import { type ChartTouch, type Gesture, idle } from './gesture'
 import { HeldDrawing } from './heldDrawing'
 import { PriceAxisDrag } from './priceAxisDrag'
 
-/** With `stopsChart`, the finger has come down on a chart that was coasting: its tap only stops that. */
+/** With `stopsChart`, the finger has come down on a chart that was coasting: it stops it, or flicks it on, and takes nothing along. */
 export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: boolean): Gesture {
   const { offsetX: x, offsetY: y, area } = touch
   removeMeasure()
@@ -38,7 +38,9 @@ export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: 
 
   const isEraser = tool === webChart_ToolType.ERASER
   if (isEraser) webChart_DeleteEraserInDrawObj(x, y, panel)
-  else if (touched && isDrawType(touched) && !panel.draw_edit_lock && !touched.lock) return hold(touched, touch, panel)
+  else if (touched && !stopsChart && isDrawType(touched) && !panel.draw_edit_lock && !touched.lock) {
+    return hold(touched, touch, panel)
+  }
   // Whoever taps the crosshair away doesn't look for a line under it.
   const wanted = engine.showCrossLine ? null : touched
   // A click must not find what an earlier tap has touched.
@@ -68,9 +70,10 @@ function closeOpenEvent(touched: DrawObj | null, { offsetX, offsetY }: ChartTouc
 /** A drawing that may be moved goes with the finger at once. */
 function hold(drawing: DrawObj, touch: ChartTouch, panel: _PanelParam): Gesture {
   // Another tool or undo may have ended its selection since: the first tap selects it anew.
-  const isSelected = drawing.status === webChart_DrawObjStatus.be_selected
+  const selected = _drawObjArray.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
+  const opensEditor = selected.includes(drawing) && factsOf(drawing).hasEditor === true
   turnTo(drawing, touch)
-  return new HeldDrawing(drawing, panel, touch, isSelected && factsOf(drawing).hasEditor === true)
+  return new HeldDrawing(drawing, panel, touch, opensEditor, selected)
 }
 
 /** Selects what can't be dragged, or nothing. A tap on an event marker goes on as a click. */

@@ -17,6 +17,10 @@ export interface ChartTouch extends PointerPlace {
 export interface Gesture {
   /** True: the chart takes this step of the touch, and the page must not scroll. */
   move(touch: ChartTouch): boolean
+  /** True while a second finger can't make the touch a pinch. It is ignored, and so is what the first one does beside it. */
+  isFirm?(): boolean
+  /** A step beside a finger that is ignored: the gesture goes on from there once that has gone. */
+  wait?(touch: ChartTouch): void
   /** Also comes when the finger has left the panels, or the system has taken the touch away; `panel` is absent then. */
   end?(touch: ChartTouch): void
 }

@@ -1,12 +1,14 @@
 /**
  * A drawing that a finger holds: it leaves its panel for the display canvas and goes with the finger, as a whole or by one
- * of its points. Letting it go records the change for undo.
+ * of its points. Letting it go records the change for undo. No finger rests quite still: a touch that ends where it began
+ * leaves the drawing as it was, and until the drawing goes, a second finger makes it a pinch.
  */
-import { _h_filterDifferentValue, HISTORY_EVENTS, webchart_history_center } from '../history/log'
+import { _h_filterDifferentValue, type Difference, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dispatch'
 import { anchorBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { contentOf } from '../objects/passing'
+import { selectObject, webChartUnselectedAll } from '../objects/selection'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
@@ -19,7 +21,7 @@ import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
 import type { ChartTouch, Gesture } from './gesture'
 import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
 
-/** px that a finger may go in a tap: in each direction to open the text editor, in both together to leave nothing to undo. */
+/** px that a finger may go in a tap: in each direction to open the text editor, in both together to move nothing. */
 const tapReach = 3
 
 const placesOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x, y }))
@@ -27,8 +29,10 @@ const placesOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x
 export class HeldDrawing implements Gesture {
   private readonly before: ReturnType<typeof contentOf>
   private readonly placesBefore: Point[]
-  /** The step up to which the drawing has followed. */
+  /** The step up to which the drawing has followed, and where the way began that it follows. */
   private last: ChartTouch
+  private origin: Point
+  private hasGone = false
 
   constructor(
     private readonly drawing: DrawObj,
@@ -36,9 +40,12 @@ export class HeldDrawing implements Gesture {
     private readonly start: ChartTouch,
     /** A tap opens the text editor. */
     private readonly opensEditor: boolean,
+    /** Before the finger came down. */
+    private readonly selected: readonly DrawObj[],
   ) {
     engine._curEditDrawObj = drawing
     this.last = start
+    this.origin = { x: start.offsetX, y: start.offsetY }
     this.before = contentOf(drawing)
     createMiniWindow(start, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
@@ -72,11 +79,28 @@ export class HeldDrawing implements Gesture {
       closeMiniWindow()
       return true
     }
-    engine.webchart_current_editObj_isDrag = true
-    this.drawing._isDraging = true
-    if (isXyInPanelDrawArea(touch.offsetX, touch.offsetY, this.panel)) this.follow(touch)
+    this.hasGone ||= this.isAway(touch)
+    if (this.hasGone) {
+      engine.webchart_current_editObj_isDrag = true
+      this.drawing._isDraging = true
+      if (isXyInPanelDrawArea(touch.offsetX, touch.offsetY, this.panel)) this.follow(touch)
+    }
     updateMiniWindow(touch, this.panel)
     return true
+  }
+
+  private isAway({ offsetX, offsetY }: ChartTouch): boolean {
+    return Math.abs(offsetX - this.origin.x) + Math.abs(offsetY - this.origin.y) > tapReach
+  }
+
+  isFirm(): boolean {
+    return this.hasGone && this.isHeld()
+  }
+
+  wait(touch: ChartTouch): void {
+    const { origin, last } = this
+    this.origin = { x: origin.x + touch.offsetX - last.offsetX, y: origin.y + touch.offsetY - last.offsetY }
+    this.last = touch
   }
 
   /** The drawing or the chart's bars may have gone meanwhile. */
@@ -89,23 +113,24 @@ export class HeldDrawing implements Gesture {
     drawing._isDraging = false
     drawing._isMouseDowning = false
     if (!this.isHeld()) {
-      // It stays where the finger took it.
-      drawing.points.forEach((point, i) => {
-        Object.assign(point, this.before.points[i])
-      })
+      this.putBack()
       engine.webchart_current_editObj_isDrag = false
       return
     }
-    setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
-    if (this.opensEditor && touch.panel && this.isNearStart(touch) && !drawing.isEditing) {
+    const isPinch = !this.hasGone && touch.fingers.length > 1
+    if (!isPinch) setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
+    if (!isPinch && this.opensEditor && touch.panel && this.isNearStart(touch) && !drawing.isEditing) {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }
+    const isMoved = this.hasGone && this.isAway(touch)
+    engine.webchart_current_editObj_isDrag = isMoved
     const places = placesOf(drawing)
     finishEditDrawObj(drawing, panel)
-    this.keepAnchors(places)
-    this.record(touch)
+    if (isMoved) this.keepMove(places)
+    else this.putBack()
     engine._curEditDrawObj = null
     engine.webchart_current_editObj_isDrag = false
+    if (isPinch) this.selectAsBefore(touch)
   }
 
   private isNearStart({ clientX, clientY }: ChartTouch): boolean {
@@ -118,19 +143,36 @@ export class HeldDrawing implements Gesture {
    * Live prices may have stretched the scale or added a bar under the held drawing: points that the finger didn't move stand
    * where they stood on the chart, not where they stood on the screen.
    */
-  private keepAnchors(places: readonly Point[]): void {
+  private keepMove(places: readonly Point[]): void {
     const { drawing, panel, before, placesBefore } = this
     drawing.points.forEach((point, i) => {
       const hasMoved = places[i].x !== placesBefore[i]?.x || places[i].y !== placesBefore[i].y
-      if (!hasMoved || !engine.webchart_current_editObj_isDrag) Object.assign(point, before.points[i])
+      if (!hasMoved) Object.assign(point, before.points[i])
+    })
+    if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
+    const difference = this.difference()
+    if (difference) webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
+  }
+
+  private difference(): Difference | undefined {
+    return _h_filterDifferentValue(this.before, contentOf(this.drawing))
+  }
+
+  /** As if no finger had taken it. */
+  private putBack(): void {
+    const { drawing, panel, before } = this
+    const { points } = drawing
+    Object.assign(drawing, this.difference()?.from, { points })
+    points.forEach((point, i) => {
+      Object.assign(point, before.points[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
   }
 
-  private record({ offsetX, offsetY }: ChartTouch): void {
-    const { drawing, start, before } = this
-    if (Math.abs(offsetX - start.offsetX) + Math.abs(offsetY - start.offsetY) <= tapReach) return
-    const difference = _h_filterDifferentValue(before, contentOf(drawing))
-    if (difference) webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
+  /** Who zooms has chosen nothing. */
+  private selectAsBefore({ fingers }: ChartTouch): void {
+    closeMiniWindow()
+    webChartUnselectedAll({ targetTouches: fingers })
+    for (const obj of this.selected) selectObject(obj)
   }
 }

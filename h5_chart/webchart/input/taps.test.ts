@@ -4,6 +4,7 @@ import { getXValueByIdx, webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules, indexModules } from '../objects/kinds'
+import { contentOf } from '../objects/passing'
 import { webChartUnselectedAll } from '../objects/selection'
 import { editGraph } from '../paint/dragStep'
 import { isMouseIn } from '../paint/hit'
@@ -16,10 +17,16 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
 import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
+import { services } from '../state/services'
 import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { fullScreenMode, webChart_DrawObjStatus as status, webChart_msgType } from '../vocabulary/enumerations'
+import {
+  fullScreenMode,
+  magnetType,
+  webChart_DrawObjStatus as status,
+  webChart_msgType,
+} from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 let panel: _PanelParam
@@ -60,6 +67,7 @@ beforeEach(() => {
 afterEach(async () => {
   vi.useRealTimers()
   await nextTask()
+  services.stopInertia()
   clearCharts()
   webchart_history_center.cleanAll()
   Object.assign(engine, { _curDrawingObj: null, _prevClickedDrawObjName: null })
@@ -159,14 +167,83 @@ test('a drawing follows the finger, tells the app, and goes back with undo', asy
 })
 
 test.each([
-  [1, 2, 0],
-  [3, 1, 1],
-])('a drag of %i and %i px leaves %i operations to undo', (dx, dy, count) => {
-  addDrawing(T.SLASH, [60, 60], [160, 100])
-  const finger = touchAt(110, 80)
-  finger.moveTo(110 + dx, 80 + dy)
+  ['trembles on a handle', [[162, 101]], 0],
+  ['trembles on the line, beside the first point', [[108, 79]], 0],
+  [
+    'goes and comes back',
+    [
+      [200, 160],
+      [161, 101],
+    ],
+    0,
+  ],
+  ['goes 4 px', [[161, 103]], 1],
+] as const)('a finger that %s: with the strong magnet, undo knows of each change', async (_, way, steps) => {
+  panel.magnet_type = magnetType.STRONG
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const before = contentOf(line)
+  const isOnLine = way[0][0] < 160
+  const finger = isOnLine ? touchAt(110, 80) : touchAt(160, 100)
+  for (const [x, y] of way) finger.moveTo(x, y)
   finger.lift()
-  expect(webchart_history_center.data.A?.h.length ?? 0).toBe(count)
+  await nextTask()
+  expect(webchart_history_center.data.A?.h.length ?? 0).toBe(steps)
+  expect([JSON.stringify(contentOf(line)) !== JSON.stringify(before), told().includes('TOOL_DRAW_CUD')]).toEqual([
+    steps > 0,
+    steps > 0,
+  ])
+  expect(line.status).toBe(status.be_selected)
+})
+
+test('two fingers zoom when the first has come down on a drawing, which stands where it stood', async () => {
+  const [line, other] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 160], [160, 200])]
+  tapAt(110, 180)
+  await nextTask()
+  const before = [line, other].map(anchors)
+  const { rateLevel } = panel
+  const first = touchAt(110, 80)
+  first.moveTo(112, 81)
+  const second = touchAt(200, 80)
+  for (const x of [220, 240]) second.moveTo(x, 80)
+  expect(panel.rateLevel).toBeGreaterThan(rateLevel)
+  second.lift()
+  // The finger that is left does nothing more.
+  first.moveTo(180, 140)
+  first.lift()
+  await nextTask()
+  expect([line, other].map(anchors)).toEqual(before)
+  expect([line.status, other.status, engine._curEditDrawObj]).toEqual([status.normal, status.be_selected, null])
+  expect(webchart_history_center.data.A).toBeUndefined()
+})
+
+test('once a drawing has gone with the finger, another one neither zooms nor makes it jump', () => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const { rateLevel } = panel
+  const first = touchAt(160, 100)
+  first.moveTo(160, 120)
+  const second = touchAt(250, 100)
+  second.moveTo(300, 100)
+  first.moveTo(160, 180)
+  second.lift()
+  first.moveTo(160, 190)
+  first.lift()
+  expect(panel.rateLevel).toBe(rateLevel)
+  expect(getYaxisValue(Number(line.points[1].yPrice), panel)).toBeCloseTo(130, 0)
+})
+
+test('a finger on a chart that coasts flicks it on, and takes no drawing along', async () => {
+  const line = addDrawing(T.SLASH, [-900, 60], [900, 60])
+  const before = anchors(line)
+  const fling = (y: number) => {
+    const finger = touchAt(200, y)
+    for (const x of [220, 240]) finger.moveTo(x, y)
+    finger.lift()
+  }
+  fling(150)
+  await new Promise(requestAnimationFrame)
+  const { xOffset } = panel
+  fling(60)
+  expect([anchors(line), panel.xOffset - xOffset, line.status]).toEqual([before, 40, status.normal])
 })
 
 test('while a point is held, the other one keeps its price and time, whatever the market does', () => {
@@ -184,20 +261,30 @@ test.each([
   ['the bars go', () => webChart_ClearPointsInPanel('A'), true],
   ['undo takes it', () => webchart_history_center.cancel('A'), false],
   [
-    'the phone turns',
+    'the chart fills the screen',
     () => {
       webChart_ToggleFullScreen(fullScreenMode.VERTICAL)
       webChart_ToggleFullScreen(fullScreenMode.NONE)
     },
     true,
   ],
-])('a held drawing keeps its prices and times when %s', (_, happens, stays) => {
+  [
+    'the phone turns',
+    async () => {
+      const { style } = engine._parentDiv!
+      style.width = '300px'
+      await new Promise((done) => setTimeout(done, 50))
+      style.width = ''
+    },
+    true,
+  ],
+])('a held drawing keeps its prices and times when %s', async (_, happens, stays) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   webchart_history_center.set('A', line.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: line, panelParam: panel })
   const before = anchors(line)
   const finger = touchAt(160, 100)
   finger.moveTo(200, 130)
-  happens()
+  await happens()
   panelPointsMap.A = makeBars(300)
   webChart_refresh_now(panel)
   finger.moveTo(220, 140)

@@ -9,7 +9,7 @@ import { barsOfPanel } from '../bars/barStore'
 import { getCurExistMouseSelectedDrawObj } from '../objects/hitTest'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
 import { indexModules } from '../objects/kinds'
-import { BecauseCanvasElementSizeChange } from '../panels/fullScreen'
+import { BecauseCanvasElementSizeChange, letDrawingGo } from '../panels/fullScreen'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { engine } from '../state/engine'
@@ -18,7 +18,6 @@ import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
-import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isKLineEvent } from '../vocabulary/toolTypes'
 import { ChartFinger } from './chartFinger'
 import { stopCoasting } from './coasting'
@@ -30,10 +29,6 @@ import { Pinch } from './pinch'
 
 /** ms that a finger rests before the crosshair shows. */
 const longPressTime = 500
-
-/** A finger moves a drawing, or draws a stroke: a second one waits. */
-const isDrawingHeld = (): boolean =>
-  engine._curEditDrawObj !== null || (engine._curDrawingObj !== null && isBrushStroke(engine._curDrawingObj))
 
 const idsOf = (fingers: TouchList): number[] => Array.from(fingers, ({ identifier }) => identifier)
 
@@ -71,7 +66,10 @@ export class MouseEventHandler {
         webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, false)
       })
     }
-    new ResizeObserver(() => requestAnimationFrame(BecauseCanvasElementSizeChange)).observe(displayCanvas)
+    new ResizeObserver(() => {
+      if (engine._curEditDrawObj) letDrawingGo()
+      requestAnimationFrame(BecauseCanvasElementSizeChange)
+    }).observe(displayCanvas)
   }
 
   private read({ timeStamp, targetTouches }: TouchEvent, { clientX, clientY }: Touch): ChartTouch {
@@ -86,7 +84,7 @@ export class MouseEventHandler {
     this.corner = this.displayCanvas.getBoundingClientRect()
     const touch = this.read(event, targetTouches[0])
     const { panel, area } = touch
-    if (!panel || targetTouches.length > 2 || (targetTouches.length === 2 && isDrawingHeld())) return
+    if (!panel || targetTouches.length > 2 || (targetTouches.length === 2 && this.gesture?.isFirm?.())) return
 
     // A second finger ends what the first one did; the chart doesn't coast under both.
     this.gesture?.end?.(touch)
@@ -110,8 +108,8 @@ export class MouseEventHandler {
     if (!gesture) return
     const { targetTouches } = event
     let isTaken = true
-    // With a finger too many, the gesture waits.
-    if (targetTouches.length === this.fingers.length) {
+    if (targetTouches.length !== this.fingers.length) gesture.wait?.(this.read(event, targetTouches[0]))
+    else {
       clearTimeout(this.longPress)
       services.hideIntroduce()
       webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)

@@ -3,7 +3,7 @@ import { getActualYByMagnet } from '../axes/magnet'
 import { getXaxisIdx, getXValueByIdx } from '../axes/viewport'
 import type { _PanelParam, Drawing, DrawPoint } from '../state/records'
 
-/** Moves a point. With "change", a price of the bar under it may attract it. */
+/** Moves a point. With "change", a price of the bar under it may attract it, once it moves. */
 export function changeOnePoint(
   point: DrawPoint,
   panelParam: _PanelParam,
@@ -15,7 +15,7 @@ export function changeOnePoint(
   point.xEditing = (point.xEditing ?? point.x) + xOffset
   point.yEditing = (point.yEditing ?? point.y) + yOffset
   point.x = getXValueByIdx(getXaxisIdx(point.xEditing, panelParam).idx, panelParam)
-  if (type === 'move') {
+  if (type === 'move' || (xOffset === 0 && yOffset === 0)) {
     point.y += yOffset
     return
   }

@@ -24,6 +24,13 @@ export function BecauseCanvasElementSizeChange(): void {
   if (boxes.length > 0) page.webchart_resize_setPannelListLine?.(true)
 }
 
+/** Under the finger that holds it, a drawing would jump to another price and time when the chart gets another size. */
+export function letDrawingGo(): void {
+  engine._curEditDrawObj = null
+  clearDisplayCanvas()
+  webChartUnselectedAll()
+}
+
 /** Shows the chart in full screen or in the page. The change of the container's size then brings the new layout. */
 export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   engine._chartFullScreen = mode
@@ -31,10 +38,7 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   container?.classList.remove('chart-full', 'chart-full-v', 'chart-full-h')
   const mainPanel = getwebchartCurrentStockMainPanel()
   webChart_clearCrossLine(mainPanel)
-  // Under the finger that holds it, a drawing would jump to another price and time.
-  engine._curEditDrawObj = null
-  clearDisplayCanvas()
-  webChartUnselectedAll()
+  letDrawingGo()
   services.hideIntroduce()
   if (mode === fullScreenMode.NONE || !container) return
 

@@ -20,7 +20,7 @@ import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
-import { drawHideType } from '../vocabulary/enumerations'
+import { drawHideType, magnetType } from '../vocabulary/enumerations'
 import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../vocabulary/toolFacts'
 import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
@@ -155,6 +155,18 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   const drawing = place(type)
   const placed = contentOf(drawing)
   const stood = standsAt(drawing)
+
+  // Out and back again is no change.
+  panel.magnet_type = magnetType.STRONG
+  for (const grip of [findGrip(drawing), ...drawing.points.slice(0, heldPoints[type])].map(({ x, y }) => ({ x, y }))) {
+    const finger = touchAt(grip.x, grip.y)
+    finger.moveTo(grip.x + 40, grip.y + 20)
+    finger.moveTo(grip.x + 1, grip.y - 1)
+    finger.lift()
+    removeEditText()
+    expect(contentOf(drawing)).toEqual(placed)
+  }
+  panel.magnet_type = magnetType.NONE
 
   // As a whole, and by each handle; undo takes it back to where it stood.
   drag(findGrip(drawing), 3 * panel.wItem, 15)
