@@ -7,6 +7,7 @@ import { standardPage } from '../standin/services/bars'
 import { type Standin, startStandin } from '../standin/standin'
 import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
+import { Hand } from './hand'
 
 let browser: Browser
 let standin: Standin
@@ -80,6 +81,53 @@ test('averages since the day began load its first bars, past a failure, and leav
   await chart.expectMarketBars(unit.hour, 1)
 })
 
+const bitcoin = '5701'
+const earliestJump = () => chart.page.getByText('Can move to as early as')
+
+test('after a jump to before the market began, averages know its first bar', async () => {
+  await openAt(Date.UTC(2026, 2, 18, 19), bitcoin)
+  await add(T.INDEX_TREND_TWAP, T.INDEX_PROFILES_VWAP)
+  await chart.emit('kLineJump', Date.UTC(1990, 0, 1))
+  await earliestJump().waitFor()
+  const hasFirstValues = () =>
+    chart.page.evaluate(() => {
+      const { _drawObjArray, indexDataMap, isIndexType, panelPointsMap } = Object(window)
+      const [{ length }] = Object.values(panelPointsMap) as unknown[][]
+      return _drawObjArray.filter(isIndexType).map(({ name }: { name: string }) => {
+        const { array, baseArray = array } = indexDataMap[name]
+        return baseArray.length === length && Number.isFinite(baseArray.at(-1))
+      })
+    })
+  await expect.poll(hasFirstValues).toEqual([true, true])
+})
+
+test('older bars that a service in trouble refuses are asked for now and then, and come', async () => {
+  await openAt(Date.UTC(2026, 2, 18, 19))
+  // A Saturday: the next bar is Sunday's.
+  const then = Date.UTC(2024, 4, 18)
+  const asked: string[] = []
+  chart.page.on('request', (request) => {
+    if (request.url().includes('postOrvKline')) asked.push(request.postDataJSON().type === 0 ? 'older' : 'newer')
+  })
+  await chart.page.route('**/postOrvKline*', (route) =>
+    route.request().postDataJSON().type === 0 ? route.fulfill({ json: { code: '500' } }) : route.continue(),
+  )
+  await chart.emit('kLineJump', then)
+  const oldest = async () => (await chart.bars()).at(-1)?.[0]
+  await expect.poll(oldest).toBe(Date.UTC(2024, 4, 19, 22))
+  const hand = await Hand.on(chart.page)
+  const swipe = [
+    { x: 100, y: 300 },
+    { x: 250, y: 300 },
+  ]
+  await hand.swipe(swipe, 500, 100)
+  const refused = asked.filter((type) => type === 'older').length
+  expect([refused > 1, refused < 6, await earliestJump().count()]).toEqual([true, true, 0])
+  await chart.page.unroute('**/postOrvKline*')
+  await hand.swipe(swipe, 100, 100)
+  await expect.poll(oldest, { timeout: 1000 }).toBeLessThan(then)
+})
+
 test('gold opens its first bar on the Sunday on which New York’s clocks go forward', async () => {
   const opening = Date.UTC(2026, 2, 8, 22)
   await openAt(opening - 14_000)
@@ -89,7 +137,6 @@ test('gold opens its first bar on the Sunday on which New York’s clocks go for
 })
 
 test('a weekly bar has all of its volume after midnight, as a fresh load has it', async () => {
-  const bitcoin = '5701'
   const midnight = Date.UTC(2026, 2, 12)
   await openAt(midnight - 12_000, bitcoin)
   await chart.choosePeriod('W1')

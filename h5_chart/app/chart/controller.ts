@@ -14,21 +14,22 @@ import {
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { readStorage } from '../storage'
-import { currentPanel, useChartStore } from '../stores/chart'
+import { useChartStore } from '../stores/chart'
 import { FullType } from '../tables/chartSettings'
-import { Direction, type GetStockData, unlessFailed } from './historyLoader'
+import { type GetStockData, unlessFailed } from './historyLoader'
 import { useJump } from './jump'
 import { useNewestBars } from './newestBars'
 import { useOpening } from './opening'
+import { usePagesAtEdges } from './pagesAtEdges'
 import { usePeriodChange } from './periodChange'
 import { useProfileLoaders } from './profileLoaders'
 import { useSymbolChange } from './symbolChange'
-import { keepPlace } from './view'
 
 export function useChartController(getStockData: GetStockData, replayReloadData: () => void) {
   const chart = useChartStore()
   const { panelData } = chart
   const profiles = useProfileLoaders()
+  const { loadOlder, loadNewer } = usePagesAtEdges(getStockData)
   const { createPanelParam } = useOpening(getStockData)
   const { clearDataLoadNew, refreshData } = useNewestBars(getStockData)
   const { changeStock, changeAdjustment, reloadData } = useSymbolChange(clearDataLoadNew, replayReloadData)
@@ -51,16 +52,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
 
   /** What the engine tells, and what it gets for an answer. Messages without a row are for others. */
   const answers: { readonly [Type in MsgType]?: (data: unknown) => unknown } = {
-    [webChart_msgType.HISTORY_DATA]: () => {
-      if (panelData.initLoaded) unlessFailed(getStockData(Direction.older))
-    },
-    [webChart_msgType.NEW_DATA]: () => {
-      const newer = getStockData(Direction.newer, (stage, _bars, growth) => {
-        const panel = currentPanel()
-        if (stage === 'behind' && panel) keepPlace(panel, growth)
-      })
-      unlessFailed(newer)
-    },
+    [webChart_msgType.HISTORY_DATA]: loadOlder,
+    [webChart_msgType.NEW_DATA]: loadNewer,
     [webChart_msgType.TOOL_DRAW_CUD]: chart.keepChange,
     [webChart_msgType.SCROLL_TO_NEW]: () => {
       if (panelData.newFinish) return true

@@ -20,7 +20,7 @@ import {
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { ApiError, isCancelled, isUnanswered } from '../net/client'
+import { ApiError, isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { KLineColumns, Period } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
@@ -31,7 +31,6 @@ import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './
 import { keepPlace } from './view'
 
 const pageSize = 500
-const pageRetryDelay = 4000
 
 export const Direction = { older: 0, newer: 1 } as const
 export type Direction = (typeof Direction)[keyof typeof Direction]
@@ -54,6 +53,9 @@ interface LoadedPage {
 const noBars = () => new ApiError('Error', SubCode.noData, '')
 /** Columns without bars mean that there are none; no columns at all is a failure. */
 const notAPage = (answer: unknown) => (answer ? noBars() : new ApiError('Error', '', ''))
+
+/** Nothing is beyond the time that was asked for. Any other failure doesn't tell. */
+export const isNoData = (error: unknown): boolean => error instanceof ApiError && error.subCode === SubCode.noData
 
 export type KLineLoader = ReturnType<typeof useKLineLoader>
 export type GetStockData = KLineLoader['getStockData']
@@ -231,7 +233,7 @@ export function useKLineLoader() {
     panel.period = period.name
     const before = webChart_GetPanelPoints(panel.name).length
     webChart_addPoints(panel, bars, type)
-    if (type === Direction.older && panelData.oldFinish) markFirstBar(panel)
+    markFirstBar(panel)
     webChart_CalcAllIndexData(panel.name, true)
     webChart_CalcAllDrawObj(panel.name)
     panelData.initLoaded = true
@@ -243,29 +245,26 @@ export function useKLineLoader() {
     if (period.delete && panelData.fLoading) pageHooks.webChart_create_boundaryLine?.()
   }
 
+  /** Once nothing is older, whichever page has brought the market's first bar. */
   function markFirstBar({ name }: _PanelParam): void {
     const oldest = webChart_GetPanelPoints(name).at(-1)
-    if (oldest) oldest.isFirst = true
+    if (oldest && panelData.oldFinish) oldest.isFirst = true
   }
 
   function showFailure(error: ApiError, type: Direction, panel: _PanelParam, silent: boolean): void {
     const { code, subCode } = error
     // Behind a newer page that failed there are bars: ticks would leave them out if the chart counted as up to date.
-    if (type === Direction.newer) panelData.newFinish = subCode === SubCode.noData
-    else if (!isUnanswered(error)) panelData.oldFinish = true
+    if (type === Direction.newer) panelData.newFinish = isNoData(error)
+    else panelData.oldFinish = isNoData(error)
     if (subCode === SubCode.unsupported) chart.notSupport = true
-    if (type === Direction.older && subCode === SubCode.noData && panelData.dataCount > 0) {
+    if (panelData.oldFinish && panelData.dataCount > 0) {
       markFirstBar(panel)
       webChart_CalcAllIndexData(panel.name, true)
       webChart_refresh_now(panel)
     }
-    if (silent) return
-    if (panelData.dataCount <= 1) {
+    if (!silent && panelData.dataCount <= 1) {
       webChart_ClearPointsInPanel(panel.name)
       webChart_ShowNoData(panel.name, noDataKind(code, subCode))
-    } else if (isUnanswered(error)) {
-      // The view may be waiting at its edge, with no finger on it.
-      setTimeout(() => webChart_TryNeedMoreData(panel), pageRetryDelay)
     }
   }
 
@@ -276,7 +275,7 @@ export function useKLineLoader() {
       const { page } = await loadPage(request, period, panel.name, signal)
       return page.bars
     } catch (error) {
-      if (error instanceof ApiError && error.subCode === SubCode.noData) return []
+      if (isNoData(error)) return []
       throw error
     }
   }
@@ -306,6 +305,7 @@ export function useKLineLoader() {
         if (bars.length < pageSize) break
         from = bars[0].te
       }
+      markFirstBar(panel)
       webChart_CalcAllIndexData(panel.name, true)
       webChart_CalcAllDrawObj(panel.name)
       webChart_refresh_now(panel)

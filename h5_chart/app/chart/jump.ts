@@ -37,7 +37,9 @@ export function useJump(getStockData: GetStockData) {
         })
         flash()
         const earliest = bars[bars.length - 1].t
-        if (time < earliest) showToast(t('chart.earliestJump', { x: dateText(earliest, 2, chart.curUtc?.value) }))
+        // After another failure than "no data", older bars may follow.
+        const isTooEarly = chart.panelData.oldFinish && time < earliest
+        if (isTooEarly) showToast(t('chart.earliestJump', { x: dateText(earliest, 2, chart.curUtc?.value) }))
       })
       unlessFailed(afterTime)
     })

@@ -31,8 +31,8 @@ export async function askUntilAnswered<Answer>({
   return undefined
 }
 
-/** A phone that has its line back doesn't wait any longer. */
-function pauseBefore(failures: number): Promise<void> {
+/** After so many failures, this one not counted. A phone that has its line back doesn't wait any longer. */
+export function pauseBefore(failures: number): Promise<void> {
   return new Promise((resolve) => {
     const end = () => {
       clearTimeout(timer)
