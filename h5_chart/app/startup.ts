@@ -69,6 +69,7 @@ function readSession(query: Query): void {
 
 function readSettings(): void {
   const chart = useChartStore()
+  watch(() => useMainStore().uid, chart.openUserFavourites, { immediate: true, flush: 'sync' })
   const stored = readStorage('chartSetting')
   chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
   const storedUtc = readStorage('curUtc')

@@ -55,7 +55,7 @@ export const quotesApi = {
       '/quotes/syncLine/getUseChartConfig',
     ),
   postUserChartConfig: (config: Partial<ChartSettings> | { indicator: number[] } | { drawTool: number[] }) =>
-    client.post<void>('/quotes/syncLine/postUseChartConfig', config),
+    client.ask<void>('/quotes/syncLine/postUseChartConfig', config),
 
   getChartTemplate: () => client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }),
   /** Answers the new template's id. */

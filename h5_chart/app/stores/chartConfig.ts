@@ -1,9 +1,8 @@
 /** The user's settings of the chart and favourite tools and indicators, which a signed-in user has on every device. */
 import { ref } from 'vue'
-import { webChart_ToolType as T } from '../../webchart/engine'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartSettings } from '../records'
-import { omitKeys, readStorage, writeStorage } from '../storage'
+import { omitKeys, writeStorage } from '../storage'
 import {
   FullType,
   IndDataDisplay,
@@ -13,6 +12,7 @@ import {
   QuickTradePos,
 } from '../tables/chartSettings'
 import { useMainStore } from './main'
+import { useFavourites } from './userFavourites'
 
 const defaultSettings: Readonly<ChartSettings> = {
   kLineTime: KLineTimeMode.START,
@@ -27,37 +27,11 @@ const defaultSettings: Readonly<ChartSettings> = {
   quickTradePos: QuickTradePos.BOTTOM,
 }
 
-const favouriteTools = [
-  T.HORIZONTAL_LINE,
-  T.VERTICAL_LINE,
-  T.SLASH,
-  T.RECTANGLE,
-  T.FREE_LINE_DRAWING,
-  T.LINEAR_REGRESSION_CHANNEL,
-  T.FIBONACCI_RETRACEMENT_LEVELS,
-  T.FIBONACCI_EXTENSION,
-  T.TEXT,
-]
-const favouriteIndicators = [
-  T.INDEX_TREND_MA,
-  T.INDEX_TREND_BOLLINGER,
-  T.INDEX_SHOCK_MACD,
-  T.INDEX_SHOCK_RSI,
-  T.INDEX_SHOCK_ATR,
-  T.INDEX_SHOCK_STOCH,
-  T.INDEX_TURNOVER_MFI,
-  T.INDEX_TURNOVER_VOLUMES,
-]
-
-function storedList(key: string, fallback: number[]): number[] {
-  const stored = readStorage(key)
-  return Array.isArray(stored) ? stored : fallback
-}
-
 export function useChartConfig() {
   const setting = ref<ChartSettings>({ ...defaultSettings })
-  const collectDrawList = ref(storedList('collectDrawList', favouriteTools))
-  const collectIndexList = ref(storedList('collectIndexList', favouriteIndicators))
+  /** As they were when the server was asked for the user's own, until it has answered. */
+  let settingBefore: ChartSettings | undefined
+  const { meetServer, ...favourites } = useFavourites(takeSettings)
 
   function modifyChartSetting(values: Partial<ChartSettings>, post = false): void {
     for (const key of Object.keys(defaultSettings) as (keyof ChartSettings)[]) {
@@ -71,37 +45,22 @@ export function useChartConfig() {
     }
   }
 
+  /** Loads the user's settings and favourites. */
   async function getUserCollect(): Promise<void> {
-    const main = useMainStore()
-    if (!main.isLogin) return
-    const { uid } = main
-    const known = () => ({ ...setting.value, indicator: collectIndexList.value, drawTool: collectDrawList.value })
-    const before = known()
-    let config: Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
-    try {
-      config = (await quotesApi.getUseChartConfig()) ?? {}
-    } catch {
-      return
-    }
-    if (main.uid !== uid) return
-    // What the user has changed while the server was asked is newer than its answer.
-    const now = known()
-    const changed = (Object.keys(now) as (keyof typeof now)[]).filter((key) => now[key] !== before[key])
-    config = omitKeys(config, changed)
-    modifyChartSetting(config)
-    const sendUp = (list: { indicator: number[] } | { drawTool: number[] }) =>
-      quotesApi.postUserChartConfig(list).catch(() => {
-        // The favourites stay on this device.
-      })
-    if (config.indicator) {
-      collectIndexList.value = config.indicator
-      writeStorage('collectIndexList', config.indicator)
-    } else if (collectIndexList.value.length > 0) sendUp({ indicator: collectIndexList.value })
-    if (config.drawTool) {
-      collectDrawList.value = config.drawTool
-      writeStorage('collectDrawList', config.drawTool)
-    } else if (collectDrawList.value.length > 0) sendUp({ drawTool: collectDrawList.value })
+    if (!useMainStore().isLogin) return
+    settingBefore = { ...setting.value }
+    await meetServer()
   }
 
-  return { setting, collectDrawList, collectIndexList, modifyChartSetting, getUserCollect }
+  /** What the user has changed since the server was asked is newer than its answer. */
+  function takeSettings(config: Partial<ChartSettings>): void {
+    if (!settingBefore) return
+    const before = settingBefore
+    settingBefore = undefined
+    const keys = Object.keys(before) as (keyof ChartSettings)[]
+    const changed = keys.filter((key) => setting.value[key] !== before[key])
+    modifyChartSetting(omitKeys(config, changed))
+  }
+
+  return { setting, ...favourites, modifyChartSetting, getUserCollect }
 }

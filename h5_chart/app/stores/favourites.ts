@@ -1,60 +1,34 @@
-/**
- * The user's favourite drawing tools and indicators, as codes in an order: starred in their sheets, kept on the device, and
- * for a signed-in user on the server.
- */
+/** What the sheets do to the user's favourite drawing tools and indicators. */
 import { confirmDialog } from '../host/dialogs'
 import { t } from '../locales/translator'
-import { quotesApi } from '../net/quotesApi'
-import { writeStorage } from '../storage'
 import { useChartStore } from './chart'
+import type { FavouriteList } from './favouriteChanges'
 import { useMainStore } from './main'
 
-/** Several stars in a row are saved together, ms. */
-const saveDelay = 500
+const favourites = (list: FavouriteList) => ({
+  /** Takes an order that is final, and saves it at once. */
+  arrange(order: readonly number[]): void {
+    const chart = useChartStore()
+    chart.changeFavourites(list, { order })
+    chart.saveFavourites()
+  },
 
-function favourites(list: 'collectDrawList' | 'collectIndexList') {
-  let saving: ReturnType<typeof setTimeout> | undefined
+  toggle(code: number): void {
+    const chart = useChartStore()
+    chart.changeFavourites(list, chart[list].includes(code) ? { remove: code } : { add: code })
+  },
 
-  function save(): void {
-    clearTimeout(saving)
-    removeEventListener('pagehide', save)
-    const codes = [...useChartStore()[list]]
-    writeStorage(list, codes)
-    if (!useMainStore().isLogin) return
-    quotesApi.postUserChartConfig(list === 'collectDrawList' ? { drawTool: codes } : { indicator: codes }).catch(() => {
-      // They stay on this device; the next change sends them again.
-    })
-  }
-  function keep(codes: number[]): void {
-    useChartStore()[list] = codes
-    clearTimeout(saving)
-    saving = setTimeout(save, saveDelay)
-    // The host may take the page away before.
-    addEventListener('pagehide', save)
-  }
-
-  return {
-    /** Takes an order that is final, and saves it at once. */
-    arrange(codes: number[]): void {
-      keep(codes)
-      save()
-    },
-
-    toggle(code: number): void {
-      const codes = useChartStore()[list]
-      keep(codes.includes(code) ? codes.filter((other) => other !== code) : [...codes, code])
-    },
-
-    async clear(): Promise<void> {
-      try {
-        await confirmDialog(t('chart.tips'), t('chart.confirmCancel'))
-      } catch {
-        return
-      }
-      keep([])
-    },
-  }
-}
+  async clear(): Promise<void> {
+    const main = useMainStore()
+    const { uid } = main
+    try {
+      await confirmDialog(t('chart.tips'), t('chart.confirmCancel'))
+    } catch {
+      return
+    }
+    if (main.uid === uid) useChartStore().changeFavourites(list, { clear: true })
+  },
+})
 
 export const favouriteTools = favourites('collectDrawList')
 export const favouriteIndicators = favourites('collectIndexList')

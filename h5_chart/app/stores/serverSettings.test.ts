@@ -1,21 +1,140 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ApiError, noAnswer } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
 
-test('the server’s settings replace those of the device, but none that the user has changed while they were asked for', async () => {
+type Config = Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
+
+/** What the server has of each user. */
+let server: Record<string, Config>
+const ask = vi.spyOn(quotesApi, 'getUseChartConfig')
+const post = vi.spyOn(quotesApi, 'postUserChartConfig')
+const user = () => String(useMainStore().uid)
+
+beforeEach(() => {
+  // The chart's frames go on by themselves.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  localStorage.clear()
+  server = { 7: { drawTool: [6, 7], indicator: [208] }, 8: {} }
+  ask.mockReset().mockImplementation(async () => structuredClone(server[user()]))
+  post.mockReset().mockImplementation(async (config) => void Object.assign(server[user()], structuredClone(config)))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+/** As the page does when it starts, or when somebody else has it. */
+function signIn(uid = ''): void {
+  useMainStore().uid = uid
+  useChartStore().openUserFavourites()
+  useChartStore().getUserCollect()
+}
+function start(uid?: string): void {
   setActivePinia(createPinia())
-  const chart = useChartStore()
-  useMainStore().uid = '7'
-  vi.spyOn(quotesApi, 'getUseChartConfig').mockImplementation(async () => {
-    chart.modifyChartSetting({ kLineTime: 2 })
-    chart.collectDrawList = [7]
-    return { kLineTime: 1, ohlcDisplay: 3, indicator: [208], drawTool: [6] }
-  })
-  const post = vi.spyOn(quotesApi, 'postUserChartConfig').mockResolvedValue()
-  await chart.getUserCollect()
-  expect(chart.setting).toMatchObject({ kLineTime: 2, ohlcDisplay: 3 })
-  expect([chart.collectIndexList, chart.collectDrawList]).toEqual([[208], [7]])
-  expect(post).toHaveBeenCalledExactlyOnceWith({ drawTool: [7] })
+  signIn(uid)
+}
+const tools = () => useChartStore().collectDrawList
+const change = (given: Parameters<ReturnType<typeof useChartStore>['changeFavourites']>[1]) =>
+  useChartStore().changeFavourites('collectDrawList', given)
+const pass = (ms = 100_000) => vi.advanceTimersByTimeAsync(ms)
+
+test('the server’s settings replace those of the device, but none that the user has changed while they were asked for', async () => {
+  ask.mockRejectedValueOnce(noAnswer())
+  Object.assign(server[7], { kLineTime: 1, ohlcDisplay: 3 })
+  start('7')
+  useChartStore().modifyChartSetting({ kLineTime: 2 })
+  await pass()
+  expect(useChartStore().setting).toMatchObject({ kLineTime: 2, ohlcDisplay: 3 })
+  expect([tools(), useChartStore().collectIndexList]).toEqual([[6, 7], [208]])
+  expect([ask.mock.calls.length, post.mock.calls.length]).toEqual([2, 0])
+})
+
+test('a star that is set before the list is known shows at once, and is added to the list that the server has', async () => {
+  ask.mockRejectedValue(noAnswer())
+  start('7')
+  change({ add: 50 })
+  expect(tools()).toContain(50)
+  await pass()
+  expect(post).not.toHaveBeenCalled()
+  ask.mockReset().mockImplementation(async () => structuredClone(server[7]))
+  await pass()
+  expect([tools(), server[7]?.drawTool]).toEqual([
+    [6, 7, 50],
+    [6, 7, 50],
+  ])
+  expect(post).toHaveBeenCalledOnce()
+})
+
+test.each([
+  [{ add: 50 }, [6, 7, 99, 50]],
+  [{ remove: 6 }, [7, 99]],
+  [{ order: [7, 6] }, [7, 6, 99]],
+  [{ clear: true } as const, []],
+])('%o is done again to what another device has made of the list, also after a restart', async (given, expected) => {
+  start('7')
+  await pass()
+  post.mockRejectedValue(new ApiError('500', '', ''))
+  change(given)
+  const shown = tools()
+  await pass(600)
+  start('7')
+  expect(tools()).toEqual(shown)
+  server[7]!.drawTool = [6, 7, 99]
+  await pass()
+  post.mockReset().mockImplementation(async (config) => void Object.assign(server[7]!, config))
+  await pass()
+  expect([tools(), server[7]?.drawTool]).toEqual([expected, expected])
+  const { length } = post.mock.calls
+  await pass()
+  expect(post).toHaveBeenCalledTimes(length)
+})
+
+test('a star that is set while the one before is on its way arrives after it', async () => {
+  start('7')
+  await pass()
+  const arrive: (() => void)[] = []
+  post.mockImplementation(
+    (config) => new Promise((resolve) => arrive.push(() => resolve(void Object.assign(server[7]!, config)))),
+  )
+  change({ add: 50 })
+  await pass()
+  change({ remove: 50 })
+  change({ add: 51 })
+  await pass()
+  expect(arrive).toHaveLength(1)
+  arrive[0]()
+  await pass()
+  expect(tools()).toEqual([6, 7, 51])
+  arrive[1]()
+  await pass()
+  expect(server[7]?.drawTool).toEqual([6, 7, 51])
+})
+
+test('each user has favourites of their own, and a guest too', async () => {
+  start()
+  change({ add: 50 })
+  await pass()
+  const ofGuest = tools()
+  signIn('7')
+  await pass()
+  post.mockRejectedValue(noAnswer())
+  change({ add: 51 })
+  await pass(100)
+  signIn()
+  expect(tools()).toEqual(ofGuest)
+  expect(ask).toHaveBeenCalledOnce()
+
+  // New on the server, too: begins with what the device offers everybody.
+  post.mockReset().mockImplementation(async (config) => void Object.assign(server[user()]!, config))
+  signIn('8')
+  await pass()
+  expect([tools(), server[8]?.drawTool, server[7]?.drawTool]).toEqual([ofGuest, ofGuest, [6, 7]])
+  signIn()
+  signIn('7')
+  expect(tools()).toEqual([6, 7, 51])
+  await pass()
+  expect(server[7]?.drawTool).toEqual([6, 7, 51])
 })
