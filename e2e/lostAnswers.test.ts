@@ -3,6 +3,7 @@ import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
 import { call, trader } from '../standin/testing'
+import type { Account } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 
@@ -46,6 +47,8 @@ async function holdClock() {
   await chart.page.evaluate(() => Object.assign(performance, { now: Object(window).realNow }))
 }
 const pass = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
+const change = ({ id, bindId, token }: Account) =>
+  chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
 
 test('an order that was carried out is a success, whatever became of its answer', async () => {
   // The browser itself asks again when a kept connection breaks: once more, not more often.
@@ -67,14 +70,10 @@ test('an order that was carried out is a success, whatever became of its answer'
   expect([await buy().isEnabled(), told.length]).toEqual([false, 2])
   // It holds up this account alone.
   const [own, next] = trader.user!.accounts
-  for (const { account, isOpen } of [
-    { account: next, isOpen: true },
-    { account: own, isOpen: false },
-  ]) {
-    const { id, bindId, token } = account
-    await chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
-    await expect.poll(() => buy().isEnabled()).toBe(isOpen)
-  }
+  await change(next)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await change(own)
+  await expect.poll(() => buy().isEnabled()).toBe(false)
   await pass(2)
   await expect.poll(() => told).toEqual([0, 0, 0])
   await pass(1)
@@ -90,6 +89,39 @@ test('an order that never arrived fails after a minute, and no sooner than the o
   await pass(50)
   expect([await buy().isEnabled(), told]).toEqual([false, []])
   standin.control.calm()
+  await expect
+    .poll(async () => {
+      await pass(1)
+      return told
+    })
+    .toEqual([1])
+  await pass(1)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  expect(await positions()).toBe(0)
+})
+
+test('an order on a dead line goes out within a minute or never, and its account stays shut until that is known', async () => {
+  const [own, next] = trader.user!.accounts
+  let revive = () => {}
+  const line = new Promise<void>((done) => {
+    revive = done
+  })
+  await chart.page.route('**/trade/order', async (route) => {
+    await line
+    await route.continue()
+  })
+  await holdClock()
+  await chart.tapSeen(buy())
+  await pass(5)
+  await change(next)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await pass(56)
+  revive()
+  await pass(100)
+  expect([await positions(), told]).toEqual([0, []])
+
+  await change(own)
+  await expect.poll(() => buy().isEnabled()).toBe(false)
   await expect
     .poll(async () => {
       await pass(1)

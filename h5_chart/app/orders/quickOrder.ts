@@ -6,7 +6,6 @@ import { toPlainNumberText } from '../format/numbers'
 import { callNative } from '../host/bridge'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
-import { isCancelled } from '../net/client'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
@@ -43,8 +42,6 @@ export async function sendQuickOrder(orderType: number, lots: string): Promise<v
     })
     callNative('addOrderItem', { state: outcome.placed, data })
   } catch (error) {
-    // Of an order on an account that was left, nobody knows more.
-    if (isCancelled(error)) return
     // An error's message isn't among the fields that travel as JSON.
     const message = messageOf(error)
     callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })

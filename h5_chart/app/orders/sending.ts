@@ -5,12 +5,14 @@
 import { shallowReactive } from 'vue'
 import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
+import { until } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import type { OrderRequest } from '../trading/opening'
 import { noteChange, unseenTime } from '../widgets/costlyTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
+const userNow = () => String(useMainStore().uid)
 
 /** Accounts with an order on its way. */
 const busy = shallowReactive(new Set<string>())
@@ -23,8 +25,10 @@ export const lateOrder = () => late.get(accountNow())
 /** ms */
 const patience = 1000
 
+/** Settles when it is known what became of the order, and its user is there to be told: not the next one of the phone. */
 export async function sendOrder(order: OrderRequest): Promise<OrderRecord> {
   const account = accountNow()
+  const user = userNow()
   busy.add(account)
   const timer = setTimeout(() => late.set(account, order.orderType), patience)
   try {
@@ -32,8 +36,9 @@ export async function sendOrder(order: OrderRequest): Promise<OrderRecord> {
   } finally {
     clearTimeout(timer)
     late.delete(account)
-    // Nobody has seen yet what became of it.
-    noteChange()
+    // Nobody has seen yet what became of it. On another account nothing has changed.
+    if (account === accountNow()) noteChange()
     setTimeout(() => busy.delete(account), unseenTime)
+    await until(() => userNow() === user)
   }
 }

@@ -4,6 +4,7 @@
  */
 import { update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { noAnswer } from '../net/client'
 import { askUntilAnswered } from '../net/questions'
 import { tradeApi } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
@@ -20,8 +21,15 @@ const pastOrders: Load = async (accountId) => {
   return (await tradeApi.getHistoryOrderList(past))?.pageDatas ?? []
 }
 /** Looks through the open ones first: an order that closes meanwhile is among the past ones then. */
-export const findOrder = async (accountId: AccountId, isWanted: (order: OrderRecord) => boolean) =>
-  (await openOrders(accountId)).find(isWanted) ?? (await pastOrders(accountId)).find(isWanted)
+export async function findOrder(accountId: AccountId, isWanted: (order: OrderRecord) => boolean) {
+  for (const load of [openOrders, pastOrders]) {
+    // The service would answer another account with nothing, which isn't true of this one.
+    if (String(useMainStore().acctId) !== String(accountId)) throw noAnswer()
+    const found = (await load(accountId)).find(isWanted)
+    if (found) return found
+  }
+  return undefined
+}
 
 let newestLoad: Promise<void> | undefined
 /** Orders of which the newest load may bring nothing newer: those pushed since it began, and those that are over. */

@@ -8,7 +8,7 @@ import { useMainStore } from './main'
 import { createOrder } from './newOrder'
 
 const tapTime = Date.UTC(2026, 2, 18, 14)
-const wish = { symbolId: '5625', orderType: 0, ticketAmount: 10 }
+const wish = { symbolId: '5625', accountId: 70, orderType: 0, ticketAmount: 10 }
 const tap = { lots: 0.1, priceTime: tapTime }
 
 let nextId = 1
@@ -47,7 +47,7 @@ function hold() {
 
 beforeEach(() => {
   // The chart goes on drawing in real time.
-  vi.useFakeTimers({ now: tapTime, toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.useFakeTimers({ now: tapTime, toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   setActivePinia(createPinia())
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
   send.mockReset().mockRejectedValue(lost)
@@ -56,8 +56,9 @@ beforeEach(() => {
 })
 afterEach(async () => {
   // No order is left in doubt.
-  useMainStore().acctId = ''
-  await wait(20)
+  Object.assign(useMainStore(), { uid: 7, acctId: 70 })
+  askOpen.mockReset().mockResolvedValue([])
+  await wait(70)
   delete_all_order_list()
   vi.useRealTimers()
 })
@@ -87,10 +88,13 @@ test('an order whose answer is lost is found among the open ones, the past ones,
 })
 
 test('an order is not taken for another one', async () => {
-  const known = order()
-  update_chart_order_list([known])
+  const [known, waiting] = [order(), order({ orderType: 4, orderStatus: 1 })]
+  update_chart_order_list([known, waiting])
   askOpen.mockResolvedValue([
     known,
+    // Its price has come since the tap.
+    { ...waiting, orderType: 0, orderStatus: 5, openTime: tapTime + 1000 },
+    order({ accountId: 71 }),
     // The page hasn't heard of it before the tap.
     order({ openTime: tapTime - 60_000 }),
     order({ symbolId: '5602' }),
@@ -140,17 +144,13 @@ test('it fails when neither order nor answer has come in a minute, and the order
   askOpen.mockRejectedValue(lost)
   const first = place()
   await wait(100)
-  const [, , signal] = send.mock.lastCall!
-  expect([first.is, signal?.aborted]).toEqual([undefined, false])
+  expect(first.is).toBeUndefined()
   // Nothing else goes out meanwhile.
   const second = place()
   await wait(0)
   expect(second.is).toEqual(expect.any(String))
   expect(send).toHaveBeenCalledTimes(1)
   askOpen.mockResolvedValue([])
-  await wait(3)
-  // What has reached the service by now may take it a moment.
-  expect([first.is, signal?.aborted]).toEqual([undefined, true])
   await wait(3)
   expect(first.is).toEqual(expect.any(String))
 
@@ -184,16 +184,33 @@ test('only the service’s own word is a refusal', async () => {
   }
 })
 
-test('an order of an account that was left is nobody’s any more, and holds up none of the next account', async () => {
+test('an order of an account that was left goes out within its minute or never, and its account learns of it', async () => {
+  const main = useMainStore()
+  hold()
   const first = place()
-  await wait(0)
-  useMainStore().acctId = 71
+  await wait(20)
+  askOpen.mockClear()
+  main.acctId = 71
   const placed = order()
   send.mockResolvedValue(placed)
-  const second = place()
-  eventBus.emit('order_socket', placed)
+  const next = place({ accountId: 71 })
+  await wait(38)
+  expect(next.is).toBe(placed.orderId)
+  const [[, , signal]] = send.mock.calls
+  expect(signal?.aborted).toBe(false)
+  await wait(2)
+  expect(signal?.aborted).toBe(true)
+  await wait(600)
+  expect([first.is, askOpen.mock.calls.length]).toEqual([undefined, 0])
+
+  main.acctId = '70'
   await wait(0)
-  expect([first.is, second.is]).toEqual([undefined, placed.orderId])
+  const second = place()
+  await wait(0)
+  expect([first.is, second.is]).toEqual([undefined, expect.any(String)])
+  expect(send).toHaveBeenCalledTimes(2)
+  const late = order()
+  askOpen.mockResolvedValue([late])
   await wait(3)
-  expect(first.is).toBe('The account was left.')
+  expect(first.is).toBe(late.orderId)
 })

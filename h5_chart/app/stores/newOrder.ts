@@ -1,10 +1,12 @@
 /**
  * The one way on which a new order goes out to the trading service. One whose answer is late or lost is unknown, not failed:
- * it may stand, and a second try would double the position. So it is looked for among the account's orders.
+ * it may stand, and a second try would double the position. So it is looked for among the account's orders, for as long as it
+ * takes: the trader may go on with another account meanwhile, and come back.
  */
+import { watch } from 'vue'
 import { chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { ApiError, isCancelled, isUnanswered, noAnswer, requestCancel } from '../net/client'
+import { ApiError, isCancelled, isUnanswered, noAnswer } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
@@ -14,13 +16,14 @@ import { useMainStore } from './main'
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
 const lookInterval = 3000
-/** ms after the tap in which the order may still turn up. */
+/** ms after the tap in which the order may still leave the phone. */
 const longestWay = 60_000
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
 interface NewOrder {
   readonly symbolId?: string
+  readonly accountId: number | string
   readonly orderType: number
   readonly [field: string]: unknown
 }
@@ -32,13 +35,16 @@ interface Tap {
   readonly priceTime: number
 }
 
-/** By account, the order that is neither known to stand nor to have failed. */
-const inDoubt = new Map<string, AbortController>()
+/** Accounts with an order that is neither known to stand nor to have failed. */
+const inDoubt = new Set<string>()
 /** Numbers of the orders that went out from here. None of them is the next one, however alike. */
 const placed = new Set<string>()
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
 const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
+export async function until(holds: () => boolean): Promise<void> {
+  if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
+}
 
 /** What a service says to a signature that it doesn't take. */
 const unauthorised = 401
@@ -50,14 +56,17 @@ const leavesOpen = (error: ApiError) =>
   isUnanswered(error) || isCancelled(error) || error.status === unauthorised || Number(error.status) >= 500
 
 /** Tells the order that comes from this tap from all others of the account. */
-function searchFor({ symbolId, orderType }: NewOrder, { lots, priceTime }: Tap) {
+function searchFor({ symbolId, accountId, orderType }: NewOrder, { lots, priceTime }: Tap) {
   // A waiting order whose price has come is one at market.
   const kinds = [orderType, orderType % 2]
   const isAlike = (order: OrderRecord) =>
     String(order.symbolId) === String(symbolId) &&
+    // A push may still be of the account that was on show before.
+    String(order.accountId ?? accountId) === String(accountId) &&
     kinds.includes(Number(order.orderType)) &&
     Math.abs(Number(order.ticket) / lots - 1) < 1e-9
-  const known = new Set(chart_order_list.filter(isAlike).map(idOf))
+  // Whatever they were at the tap: one that waited then may look like this one by now.
+  const known = new Set(chart_order_list.map(idOf))
   // The page may not have heard of all older ones yet.
   const isOlder = ({ openTime }: OrderRecord) => Boolean(openTime) && Number(openTime) < priceTime - clockSpread
   return (order: OrderRecord) =>
@@ -73,9 +82,11 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const sentAt = Date.now()
   const wasOffline = !navigator.onLine
   const isThis = searchFor(order, tap)
-  const isWanted = () => inDoubt.get(account) === request && String(main.acctId) === account
+  /** No other account may ask for its orders. */
+  const isOnShow = () => String(main.acctId) === account
   /** Why there is no answer. */
   let loss: ApiError | undefined
+  let isSettled = false
 
   /** Null when the answer is lost, or doesn't tell of the order. */
   async function send(): Promise<OrderRecord | null> {
@@ -94,9 +105,10 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
     }
   }
 
-  async function look(): Promise<OrderRecord> {
-    while (isWanted()) {
-      const isLast = request.signal.aborted
+  async function search(): Promise<OrderRecord> {
+    let isLast = false
+    await until(isOnShow)
+    while (!isSettled) {
       const found = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant.
         if (loss?.status === unauthorised && error.status === unauthorised) throw loss
@@ -108,29 +120,35 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
       }
       if (found === undefined) {
         if (isLast) throw loss ?? noAnswer()
-        // What hasn't left the phone by now must not go out behind the trader's back. One more look then decides, when
-        // the service has had the time for what did leave. Without a network, nothing did.
-        if (Date.now() - sentAt > longestWay || (wasOffline && loss)) request.abort()
+        // Without a network, nothing has left the phone.
+        if (wasOffline && loss) request.abort()
       }
+      // Once the request is over, one more look decides, when the service has had the time for what did leave.
+      isLast = request.signal.aborted
       await pause(lookInterval)
+      await until(isOnShow)
     }
-    throw new ApiError(requestCancel, '', 'The account was left.')
+    throw noAnswer()
   }
 
+  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps.
+  const timer = setInterval(() => Date.now() - sentAt >= longestWay && request.abort(), 1000)
   let takePush = (_pushed: OrderRecord) => {}
   const push = new Promise<OrderRecord>((found) => {
-    takePush = (pushed) => isWanted() && isThis(pushed) && found(pushed)
+    takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
   })
   eventBus.on('order_socket', takePush)
-  inDoubt.set(account, request)
+  inDoubt.add(account)
   try {
     const answer = send()
     const placedOrder =
       (await Promise.race([answer, pause(longestSilence)])) ??
-      (await Promise.race([answer.then((result) => result ?? push), push, look()]))
+      (await Promise.race([answer.then((result) => result ?? push), push, search()]))
     placed.add(idOf(placedOrder))
     return placedOrder
   } finally {
+    isSettled = true
+    clearInterval(timer)
     eventBus.off('order_socket', takePush)
     inDoubt.delete(account)
   }

@@ -1,0 +1,31 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import type { OrderRecord } from '../records'
+import { useMainStore } from '../stores/main'
+import { useOrderStore } from '../stores/order'
+import { isSending, sendOrder } from './sending'
+
+test('an order shuts the buttons of its own account, and only its own user hears of it', async () => {
+  setActivePinia(createPinia())
+  const main = useMainStore()
+  let answer = (_order: OrderRecord) => {}
+  const awaited = new Promise<OrderRecord>((done) => {
+    answer = done
+  })
+  vi.spyOn(useOrderStore(), 'createdOrder').mockReturnValue(awaited)
+  const told = vi.fn()
+  Object.assign(main, { uid: 7, acctId: 70 })
+  sendOrder({ orderType: 0, ticketAmount: 10, price: 1 }).then(told)
+  expect(isSending()).toBe(true)
+  main.acctId = 71
+  expect(isSending()).toBe(false)
+
+  // An account may be of two users.
+  Object.assign(main, { uid: 8, acctId: 70 })
+  expect(isSending()).toBe(true)
+  answer({ orderId: 1, symbolId: '5625', orderType: 0, orderStatus: 5 })
+  await expect.poll(isSending).toBe(false)
+  expect(told).not.toHaveBeenCalled()
+  Object.assign(main, { uid: '7', acctId: 71 })
+  await expect.poll(() => told.mock.calls).toMatchObject([[{ orderId: 1 }]])
+})
