@@ -37,7 +37,6 @@ export {
 } from './live/ticks'
 export { _webchart_obj_copy, createNewDrawingObj } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
-export { leastParameter } from './objects/indicatorOptions'
 export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'
 export { webChart_clearKLineEventList } from './objects/kLineEvents'
@@ -173,7 +172,7 @@ export {
   webChartPanelType,
 } from './vocabulary/enumerations'
 export { type FootprintOptions, footprintLayout } from './vocabulary/footprintOptions'
-export { webChart_IndexOptions, webChart_IndexOptionsDefault } from './vocabulary/indexOptions'
+export { figureOf, webChart_IndexOptions, webChart_IndexOptionsDefault } from './vocabulary/indexOptions'
 export {
   ApplyToList,
   type IndexLevelLine,

@@ -13,32 +13,22 @@ test.each([
 })
 
 test.each([
-  ['period', '', '10'],
-  ['period', '0', '10'],
-  ['period', '-', '10'],
-  ['jawsPeriod', '-3', '10'],
-  ['periodCmo', '0', '10'],
-  ['slowEma', '0', '10'],
-  ['tenkanSen', '0', '10'],
-  ['senkouSpanB', '0', '10'],
-  ['slowing', '0', '10'],
-  ['depth', '0', '10'],
-  ['backstep', '0', '0'],
-  ['step', '0.02', '0.02'],
-  ['period', '20', '20'],
-  ['shift', '0', '0'],
-  ['shift', '-3', '-3'],
-])('the parameter %s left as "%s" is %s', (name, typed, kept) => {
-  expect(settleParameter(name, typed, '10')).toBe(kept)
+  [1, '', '10'],
+  [1, '0', '10'],
+  [1, '-', '10'],
+  [1, '20', '20'],
+  [0, '0', '0'],
+  [0, '0.02', '0.02'],
+  [0, '-3', '10'],
+  [Number.NEGATIVE_INFINITY, '-3', '-3'],
+])('a parameter of at least %s left as "%s" is %s', (least, typed, kept) => {
+  expect(settleParameter(least, typed, '10')).toBe(kept)
 })
 
 test('figures keep to their limits, and an emptied level is zero', () => {
-  expect(['1234567890', '-1234567890', '12.', '-'].map((text) => cleanParameter('shift', text))).toEqual([
-    '999999999',
-    '-999999999',
-    '12.',
-    '-',
-  ])
-  expect(cleanParameter('period', '-5')).toBe('5')
+  expect(
+    ['1234567890', '-1234567890', '12.', '-'].map((text) => cleanParameter(Number.NEGATIVE_INFINITY, text)),
+  ).toEqual(['999999999', '-999999999', '12.', '-'])
+  expect(cleanParameter(1, '-5')).toBe('5')
   expect(['', '-', '7'].map((text) => settleLevel(text, 2))).toEqual(['0.00', '0.00', '7'])
 })

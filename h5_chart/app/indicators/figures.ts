@@ -1,18 +1,16 @@
 /** What may be typed into an indicator's parameters and levels, and what is kept of it. */
 
-import { leastParameter } from '../../webchart/engine'
-
 const limit = 999_999_999
 
 /** At each keystroke. Only what may be negative takes a minus. */
-export function cleanParameter(name: string, typed: string): string {
-  const text = leastParameter(name) < 0 ? typed : typed.replace(/-/g, '')
+export function cleanParameter(least: number, typed: string): string {
+  const text = least < 0 ? typed : typed.replace(/-/g, '')
   return Math.abs(Number(text)) > limit ? String(Math.sign(Number(text)) * limit) : text
 }
 
 /** When the field is left: what is no value gives way to the one that the sheet opened with. */
-export function settleParameter(name: string, text: string, opening: string): string {
-  const isValue = text.trim() !== '' && Number.isFinite(Number(text)) && Number(text) >= leastParameter(name)
+export function settleParameter(least: number, text: string, opening: string): string {
+  const isValue = text.trim() !== '' && Number.isFinite(Number(text)) && Number(text) >= least
   return isValue ? text.trim() : opening
 }
 

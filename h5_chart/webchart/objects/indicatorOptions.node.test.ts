@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { webChart_initPanelParamConfig } from '../panels/panelParam'
+import { webChart_IndexOptions } from '../vocabulary/indexOptions'
+import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { getDigitsType, getValueByType, getValueFromIndexObj, simplePoint } from './indicatorOptions'
 
 test('numeric settings are numbers, however they are stored', () => {
@@ -12,16 +14,27 @@ test('numeric settings are numbers, however they are stored', () => {
     word: Number.NaN,
     missing: Number.NaN,
   })
-  // Computing with lengths below 1 would not end, or give averages without end.
-  const typed = { name: 'slowEma', value: '-' }
-  expect(getValueFromIndexObj({ strandOption: { option: [typed] } })).toEqual({ slowEma: 1 })
-  const names = ['slowing', 'fastEma', 'depth', 'tenkanSen', 'period', 'backstep', 'jawsShift', 'deviation']
-  const negative = names.map((name) => ({ name, value: '-5' }))
-  expect(Object.values(getValueFromIndexObj({ strandOption: { option: negative } }))).toEqual([
-    1, 1, 1, 1, 0, 0, -5, -5,
-  ])
   // A kind with a settings screen of its own has no list.
   expect(getValueFromIndexObj({ strandOption: { option: true } })).toEqual({})
+})
+
+test('every parameter arrives as it is declared, whatever a saved chart says of it', () => {
+  for (const [type, { option }] of Object.entries(webChart_IndexOptions)) {
+    if (!Array.isArray(option)) continue
+    const first = option.map(({ name, value, type }) => [name, type === 'input' ? Number(value) : value])
+    expect(getValueFromIndexObj({ type: Number(type), strandOption: { option } })).toEqual(Object.fromEntries(first))
+  }
+})
+
+// Computing with lengths below 1 would not end, or give averages without end.
+test.each([
+  [T.INDEX_SHOCK_MACD, { slowEma: '-', fastEma: '-5', macdEma: '0.5' }, { slowEma: 1, fastEma: 1, macdEma: 1 }],
+  [T.INDEX_SHOCK_ATR, { period: '-5' }, { period: 0 }],
+  [T.INDEX_EXTEND_ZIGZAG, { depth: '2.5', backstep: -5, deviation: -0.5 }, { depth: 2, backstep: 0, deviation: -0.5 }],
+  [T.INDEX_WILLIAMS_GATOR, { jawsShift: '-5.5', lipsPeriod: 0 }, { jawsShift: -5, lipsPeriod: 1 }],
+])('parameters of %i that nobody can choose, %j, are %j', (type, typed, expected) => {
+  const option = Object.entries(typed).map(([name, value]) => ({ name, value }))
+  expect(getValueFromIndexObj({ type, strandOption: { option } })).toEqual(expected)
 })
 
 test.each([

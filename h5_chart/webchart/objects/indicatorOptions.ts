@@ -1,7 +1,7 @@
 /** How indicators read their own settings: parameters, line styles, the price of a bar, and the decimals of a value. */
 import simplify from 'simplify-js'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
-import { digitsType, type IndexOptionItem, type IndexStyleItem } from '../vocabulary/indexOptions'
+import { digitsType, figureOf, type IndexOptionItem, type IndexStyleItem } from '../vocabulary/indexOptions'
 import { applyToEnum } from '../vocabulary/priceSource'
 
 type WithSettings = Pick<DrawObj, 'strandOption'>
@@ -17,23 +17,21 @@ export function getValueFromIndexObjByString(obj: WithSettings): Record<string, 
   return Object.fromEntries(settings<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
 }
 
-/** The least that a parameter may be: a shift or a deviation goes both ways, a step begins at 0, and a length has a bar. */
-export function leastParameter(name: string): number {
-  if (/shift$|^deviation$/i.test(name)) return Number.NEGATIVE_INFINITY
-  return /period|(ema|sen|senkouSpanB|slowing|depth)$/i.test(name) ? 1 : 0
-}
-
 /**
  * The parameters by name, ready to compute with: numeric texts become numbers, and lengths that older versions let through
  * can't make an average grow without end. An indicator that also has lists and switches names their types.
  */
-export function getValueFromIndexObj<Values = Record<string, number>>(obj: WithSettings): Partial<Values> {
+export function getValueFromIndexObj<Values = Record<string, number>>(
+  obj: WithSettings & Partial<Pick<DrawObj, 'type'>>,
+): Partial<Values> {
   const values = getValueFromIndexObjByString(obj)
   for (const [name, value] of Object.entries(values)) {
     if (typeof value === 'boolean' || typeof value === 'object') continue
+    const figure = figureOf(Number(obj.type), name)
+    const number = figure?.isWhole ? Math.trunc(Number(value)) : Number(value)
     // Some oscillators take a period of 0 for their usual one.
-    const least = name === 'period' ? 0 : leastParameter(name)
-    values[name] = Math.max(least > 0 ? Number(value) || least : Number(value), least)
+    const least = name === 'period' ? 0 : (figure?.least ?? Number.NEGATIVE_INFINITY)
+    values[name] = Math.max(least > 0 ? number || least : number, least)
   }
   return values as Partial<Values>
 }

@@ -6,7 +6,7 @@ import { extendedRows } from './indexRows/extended'
 import { oscillatorsRows } from './indexRows/oscillators'
 import { patternRows } from './indexRows/patterns'
 import { profileRows } from './indexRows/profiles'
-import { ApplyToList, CalModeList, type IndexRows, type OptionChoice } from './indexRows/shared'
+import { ApplyToList, CalModeList, type Figure, type IndexRows, type OptionChoice } from './indexRows/shared'
 import { strategyRows } from './indexRows/strategies'
 import { trendRows } from './indexRows/trend'
 import { volumeRows } from './indexRows/volume'
@@ -14,7 +14,7 @@ import { williamsRows } from './indexRows/williams'
 
 export * from './indexRows/shared'
 
-export const webChart_IndexOptionsDefault = (): IndexRows => ({
+const declaredRows = (): IndexRows => ({
   ...trendRows(),
   ...oscillatorsRows(),
   ...volumeRows(),
@@ -25,8 +25,24 @@ export const webChart_IndexOptionsDefault = (): IndexRows => ({
   ...profileRows(),
 })
 
+export function webChart_IndexOptionsDefault(): IndexRows {
+  const rows = declaredRows()
+  for (const { option } of Object.values(rows)) {
+    if (Array.isArray(option)) for (const item of option) delete item.figure
+  }
+  return rows
+}
+
 /** Made apart from the factory's records: the lists of choices are shared there, and nobody may change them here. */
 export const webChart_IndexOptions: IndexRows = JSON.parse(JSON.stringify(webChart_IndexOptionsDefault()))
+
+const declared = declaredRows()
+
+/** Which numbers a parameter of this kind of indicator takes. Choices have none. */
+export function figureOf(type: number, name: string): Figure | undefined {
+  const option = declared[type]?.option
+  return Array.isArray(option) ? option.find((item) => item.name === name)?.figure : undefined
+}
 
 /** The row of the price sources (kind 1) or of the averaging methods (kind 2) with this value. */
 export function getOptionByValue(value: unknown, kind: number): OptionChoice | undefined {

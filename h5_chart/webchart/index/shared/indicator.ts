@@ -100,16 +100,10 @@ interface Declaration<Settings, Name extends string> {
 const isBar = (value: unknown): value is IndexBar => typeof value === 'object'
 const numberOf = (value: number | IndexBar | undefined): number | undefined => (isBar(value) ? value.y : value)
 
-/** All other settings count bars or choose from a list. */
-const fractions: readonly string[] = ['deviation', 'step', 'maximum']
-
-/** Ready to compute with, also while a number is being typed: nothing yet is 0, and half a bar doesn't count. */
+/** Ready to compute with, also while a number is being typed: nothing yet is 0. */
 function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
-  const settings: Record<string, number> = getValueFromIndexObj<Record<string, number>>(obj) as Record<string, number>
-  for (const [name, value] of Object.entries(settings)) {
-    settings[name] = (fractions.includes(name) ? value : Math.trunc(value)) || 0
-  }
-  return settings as Settings
+  const settings = Object.entries(getValueFromIndexObj(obj)).map(([name, value]) => [name, value || 0])
+  return Object.fromEntries(settings)
 }
 
 const resultsOf = (obj: DrawObj, data: IndexData): Results => ({

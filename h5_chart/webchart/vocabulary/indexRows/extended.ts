@@ -3,7 +3,7 @@ import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
 import { webChart_ToolType as T } from '../toolTypes'
-import { applyTo, calMode, colour, type IndexRows, input, line, period, shift } from './shared'
+import { applyTo, calMode, colour, count, deviation, type IndexRows, length, line, period, shift } from './shared'
 
 export const extendedRows = (): IndexRows => ({
   [T.INDEX_EXTEND_GMMA]: {
@@ -38,7 +38,7 @@ export const extendedRows = (): IndexRows => ({
     name: 'ZigZag',
     label: 'OtherZigZag',
     introKey: 'zigzagIntro',
-    option: [input('depth', 'Depth:', 12), input('deviation', 'Deviation:', 5), input('backstep', 'Backstep:', 3)],
+    option: [length('depth', 'Depth:', 12), deviation(5), count('backstep', 'Backstep:', 3)],
     styleList: [line('line', 'Line:', primaryColor, webChart_LineType.SOLID, 2)],
     horizontals: null,
   },

@@ -4,10 +4,12 @@ import { webChart_ToolType as T, webchart_all_chartIndex_Type } from '../toolTyp
 import {
   CheckHistoryList,
   colour,
+  count,
+  deviation,
   type IndexOptionItem,
   type IndexRows,
   type IndexStyleItem,
-  input,
+  length,
   line,
   type OptionChoice,
   QualityList,
@@ -20,9 +22,9 @@ const checkHistory = (labelLangKey: string) =>
 /** The settings that every chart pattern shares: the swings that it is found on, and how strict its rules are. */
 export function zigzag_compilation(): IndexOptionItem[] {
   return [
-    input('depth', 'ZigZag Depth', 12),
-    input('deviation', 'ZigZag Deviation', 5),
-    input('backstep', 'ZigZag Backstep', 3),
+    length('depth', 'ZigZag Depth', 12),
+    deviation(5, 'ZigZag Deviation'),
+    count('backstep', 'ZigZag Backstep', 3),
     select('quality', 'Quality', 1, QualityList, 'chart.quality'),
     checkHistory('chart.scan_history_style'),
   ]

@@ -15,6 +15,13 @@ export interface OptionChoice {
   readonly value: number | boolean
 }
 
+/** Which numbers an input takes. */
+export interface Figure {
+  readonly least: number
+  /** Half a bar doesn't count. */
+  readonly isWhole: boolean
+}
+
 /** One parameter. Inputs hold numeric text, selects the value of a choice. */
 export interface IndexOptionItem {
   name: string
@@ -25,6 +32,8 @@ export interface IndexOptionItem {
   options?: readonly OptionChoice[]
   multiple?: boolean
   valueClass?: string
+  /** Not saved: a saved chart has the settings of its day. */
+  figure?: Figure
 }
 
 /** One drawn series. */
@@ -126,12 +135,26 @@ export const CheckHistoryList: readonly OptionChoice[] = [
 
 const { SOLID, DASHED, DOTTED } = webChart_LineType
 
-export const input = (name: string, label: string, value: string | number): IndexOptionItem => ({
-  name,
-  label,
-  value,
-  type: 'input',
-})
+const input =
+  (least: number, isWhole: boolean) =>
+  (name: string, label: string, value: string | number): IndexOptionItem => ({
+    name,
+    label,
+    value,
+    type: 'input',
+    figure: { least, isWhole },
+  })
+/** So many bars, one at least. */
+export const length = input(1, true)
+/** So many, or none. */
+export const count = input(0, true)
+/** So many bars to either side. */
+export const distance = input(Number.NEGATIVE_INFINITY, true)
+/** With a fraction. */
+export const factor = input(0, false)
+/** With a fraction, to either side. */
+export const deviation = (value: string | number, label = 'Deviation:') =>
+  input(Number.NEGATIVE_INFINITY, false)('deviation', label, value)
 
 export const select = (
   name: string,
@@ -141,8 +164,8 @@ export const select = (
   labelLangKey?: string,
 ): IndexOptionItem => ({ name, label, ...(labelLangKey && { labelLangKey }), value, type: 'select', options })
 
-export const period = (value: string | number) => input('period', 'Period:', value)
-export const shift = (value: string | number = '0') => input('shift', 'Shift:', value)
+export const period = (value: string | number) => length('period', 'Period:', value)
+export const shift = (value: string | number = '0') => distance('shift', 'Shift:', value)
 export const calMode = (value: number) => select('calMode', 'Cal Mode:', value, CalModeList)
 export const applyTo = (value: number, label = 'Apply to:') => select('applyTo', label, value, ApplyToList)
 

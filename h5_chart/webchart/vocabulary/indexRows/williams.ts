@@ -1,7 +1,7 @@
 /** Defaults of the williams indicators. */
 import { applyToEnum } from '../priceSource'
 import { webChart_ToolType as T } from '../toolTypes'
-import { applyTo, calMode, colour, digitsType, dottedLevel, type IndexRows, input, line } from './shared'
+import { applyTo, calMode, colour, digitsType, distance, dottedLevel, type IndexRows, length, line } from './shared'
 
 export const williamsRows = (): IndexRows => ({
   [T.INDEX_WILLIAMS_AC]: {
@@ -20,12 +20,12 @@ export const williamsRows = (): IndexRows => ({
     label: 'WilliamIndicatorsAlligator',
     introKey: 'alligatorIntro',
     option: [
-      input('jawsPeriod', 'Jaws Period: ', '13'),
-      input('jawsShift', 'Jaws Shift:', '8'),
-      input('teethPeriod', 'Teeth Period:', '8'),
-      input('teethShift', 'Teeth Shift:', '5'),
-      input('lipsPeriod', 'Lips Period:', '5'),
-      input('lipsShift', 'Lips Shift:', '3'),
+      length('jawsPeriod', 'Jaws Period: ', '13'),
+      distance('jawsShift', 'Jaws Shift:', '8'),
+      length('teethPeriod', 'Teeth Period:', '8'),
+      distance('teethShift', 'Teeth Shift:', '5'),
+      length('lipsPeriod', 'Lips Period:', '5'),
+      distance('lipsShift', 'Lips Shift:', '3'),
       calMode(3),
       applyTo(applyToEnum.hl),
     ],
@@ -75,12 +75,12 @@ export const williamsRows = (): IndexRows => ({
     introKey: 'gatorIntro',
     digitsType: digitsType.ADD_ONE,
     option: [
-      input('jawsPeriod', 'Jaws Period: ', '13'),
-      input('jawsShift', 'Jaws Shift:', '8'),
-      input('teethPeriod', 'Teeth Period:', '8'),
-      input('teethShift', 'Teeth Shift:', '5'),
-      input('lipsPeriod', 'Lips Period:', '5'),
-      input('lipsShift', 'Lips Shift:', '3'),
+      length('jawsPeriod', 'Jaws Period: ', '13'),
+      distance('jawsShift', 'Jaws Shift:', '8'),
+      length('teethPeriod', 'Teeth Period:', '8'),
+      distance('teethShift', 'Teeth Shift:', '5'),
+      length('lipsPeriod', 'Lips Period:', '5'),
+      distance('lipsShift', 'Lips Shift:', '3'),
       calMode(3),
       applyTo(applyToEnum.hl),
     ],
