@@ -49,6 +49,17 @@ async function holdClock() {
 const pass = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
 const change = ({ id, bindId, token }: Account) =>
   chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
+async function isKnownToHaveFailed() {
+  await expect
+    .poll(async () => {
+      await pass(1)
+      return told
+    })
+    .toEqual([1])
+  await pass(1)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  expect(await positions()).toBe(0)
+}
 
 test('an order that was carried out is a success, whatever became of its answer', async () => {
   // The browser itself asks again when a kept connection breaks: once more, not more often.
@@ -89,15 +100,7 @@ test('an order that never arrived fails after a minute, and no sooner than the o
   await pass(50)
   expect([await buy().isEnabled(), told]).toEqual([false, []])
   standin.control.calm()
-  await expect
-    .poll(async () => {
-      await pass(1)
-      return told
-    })
-    .toEqual([1])
-  await pass(1)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  expect(await positions()).toBe(0)
+  await isKnownToHaveFailed()
 })
 
 test('an order on a dead line goes out within a minute or never, and its account stays shut until that is known', async () => {
@@ -122,13 +125,5 @@ test('an order on a dead line goes out within a minute or never, and its account
 
   await change(own)
   await expect.poll(() => buy().isEnabled()).toBe(false)
-  await expect
-    .poll(async () => {
-      await pass(1)
-      return told
-    })
-    .toEqual([1])
-  await pass(1)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  expect(await positions()).toBe(0)
+  await isKnownToHaveFailed()
 })

@@ -27,9 +27,9 @@ interface Sheet {
 }
 /** The topmost comes last. One that is on its way down isn't among them any more. */
 export const sheetStack: Sheet[] = []
-/** The sheet that a tap on the control closes: the topmost one, unless the control is its own. A dialog lets no tap through. */
+/** The topmost sheet, unless the control is its own. */
 function sheetBeside(control: HTMLElement): Sheet | undefined {
-  const top = openDialogs.value > 0 ? undefined : sheetStack.at(-1)
+  const top = sheetStack.at(-1)
   return top?.holds(control) ? undefined : top
 }
 
@@ -143,8 +143,9 @@ export const vCostly: Directive<HTMLElement, void> = {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       const sheet = sheetBeside(control)
       if (sheet) {
-        sheet.close()
         noteChange()
+        // A dialog lies over all of them.
+        if (openDialogs.value === 0) sheet.close()
       }
       if (!sights.get(control)?.isClear || !hasSeenChange()) event.stopImmediatePropagation()
     }
