@@ -1,6 +1,7 @@
 /** Saved charts that were damaged on their way: each opens with what can be read of it. */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import {
   _drawObjArray,
   createIndicator,
@@ -23,8 +24,7 @@ import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { getDrawObjTotalPointNum } from '../../webchart/vocabulary/toolFacts'
 import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
-import { useMainStore } from '../stores/main'
-import { noteUnsent } from '../stores/unsentCharts'
+import { useVarietyStore } from '../stores/variety'
 import { createSavedPanel, followPanel, useSavedCharts } from './savedCharts'
 
 const bars = makeBars(300)
@@ -110,52 +110,28 @@ test('one damaged field changes no other, and what is unknown or was never there
   }
 })
 
-test('another device changes the open chart, whatever period it waits for, and none that the host has left', () => {
+test('another device changes the open chart, whatever period it waits for, and none that the host has left', async () => {
   const chart = useChartStore()
-  const record = (period: string) => ({
-    name: 'A',
-    panelInfo: { ...look(), period },
-    drawList: [],
-    updateTime: 1,
-    sync: true,
-  })
-  const open = createSavedPanel(record('H1') as unknown as SyncRecord)
-  followPanel(open)
+  let updateTime = 1
+  const record = (period: string) =>
+    ({ name: 'A', panelInfo: { ...look(), period }, drawList: [], updateTime: updateTime++, sync: true }) as object
   const clearDataLoadNew = vi.fn()
-  const { updateChart } = useSavedCharts({ clearDataLoadNew, changeStock: vi.fn() })
-  const push = (period: string) => updateChart([record(period) as unknown as SyncRecord])
-  push('H1')
+  useSavedCharts({ clearDataLoadNew, changeStock: vi.fn() })
+  useVarietyStore().stock = { symbolId: 'S' }
+  const open = createSavedPanel(record('H1') as SyncRecord)
+  followPanel(open)
+  const push = async (period: string) => {
+    chart.takePushed(record(period) as SyncRecord)
+    await nextTick()
+  }
+  await push('H1')
   expect(clearDataLoadNew).not.toHaveBeenCalled()
   chart.setPeriod('M5')
-  push('H1')
+  await push('H1')
   expect(chart.currentPeriod.name).toBe('H1')
   expect(clearDataLoadNew).toHaveBeenCalledOnce()
   chart.resetPanelData()
-  push('M15')
+  await push('M15')
   expect(clearDataLoadNew).toHaveBeenCalledOnce()
   expect(chart.panelData.init).toBe(false)
-})
-
-test('a list from another device takes away what was deleted there, and nothing that never arrived', () => {
-  localStorage.clear()
-  Object.assign(useMainStore(), { uid: '1' })
-  const chart = useChartStore()
-  const record = (name: string, updateTime = 1) => ({ name, panelInfo: {}, updateTime }) as SyncRecord
-  chart.panelList = [
-    record('changed here', 5),
-    record('made here', 4),
-    record('deleted', 3),
-    record('changed there', 2),
-  ]
-  noteUnsent('1', ['made here'], true)
-  const { updateChart } = useSavedCharts({ clearDataLoadNew: vi.fn(), changeStock: vi.fn() })
-  updateChart([record('changed here', 1), record('changed there', 6), record('made there', 3)])
-  expect(chart.panelList.map(({ name, updateTime }) => [name, updateTime])).toEqual([
-    ['changed there', 6],
-    ['changed here', 5],
-    ['made here', 4],
-    ['made there', 3],
-  ])
-  Object.assign(useMainStore(), { uid: '' })
-  localStorage.clear()
 })

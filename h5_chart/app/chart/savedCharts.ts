@@ -1,7 +1,9 @@
 /** The user's saved charts: where they come from at the start, how one is shown, and what another device changes in them. */
-import { nextTick } from 'vue'
+import { nextTick, watch } from 'vue'
 import {
   type _PanelParam,
+  isHandAtWork,
+  isTouched,
   page as pageHooks,
   readPanelFields,
   showSavedTheme,
@@ -16,13 +18,10 @@ import {
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
-import { quotesApi } from '../net/quotesApi'
-import type { PushedChart, Stock, SyncRecord } from '../records'
+import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
-import { newestFirst, readableCharts } from '../stores/storedCharts'
-import { isUnsent, noteUnsent } from '../stores/unsentCharts'
 import { useVarietyStore } from '../stores/variety'
 import { DeleteKind } from '../tables/chartSettings'
 import { unlessFailed } from './historyLoader'
@@ -32,7 +31,8 @@ interface ChartChanges {
   changeStock(stock: Partial<Stock>, noSync: boolean, withHistory: boolean): void
 }
 
-const isWhole = (record: PushedChart): record is SyncRecord => Boolean(record.panelInfo && record.drawList)
+/** ms between two looks whether the hand is still at work. */
+const handPause = 300
 
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
 function lookOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
@@ -43,7 +43,9 @@ function lookOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
 /** Makes the panel of a saved chart, with all that was on it. */
 export function createSavedPanel(record: SyncRecord): _PanelParam {
   const { name, drawList, updateTime, share, shareId } = record
-  const { panelData, curUtc } = useChartStore()
+  const chart = useChartStore()
+  const { panelData, curUtc } = chart
+  chart.shownChart = record
   Object.assign(panelData, {
     panelName: name,
     needSync: true,
@@ -76,8 +78,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   function applyRecord(record: SyncRecord): void {
     const { name, drawList, share, shareId, updateTime } = record
     const panel = webChart_GetPanelParamByName(name)
-    // The host may have left it.
-    if (!panel || !panelData.init) return
+    if (!panel) return
+    chart.shownChart = record
     const { adjustment, stock, vItemFixed } = panel
     // Its bars may still be on their way.
     const { name: period } = chart.currentPeriod
@@ -99,104 +101,40 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   }
 
   /**
-   * Charts of this device that are newer than a list from elsewhere, or that never arrived there. One that has arrived and is
-   * missing in the list was deleted.
+   * Shows what another device, or another page of the app, has made of the open chart. It waits for a hand that is at work on
+   * the chart: a text would close under the keyboard, a drawing go with the finger.
    */
-  function newerThan(list: readonly SyncRecord[], askedAt = Number.POSITIVE_INFINITY): SyncRecord[] {
-    const listedAt = new Map(list.map(({ name, updateTime }) => [name, updateTime]))
-    return chart.panelList.filter(
-      ({ name, updateTime }) =>
-        updateTime >= askedAt ||
-        (listedAt.has(name) ? updateTime > Number(listedAt.get(name)) : isUnsent(main.uid, name)),
-    )
-  }
-
-  /** What the device has already gives its own records: storing a hundred charts anew holds up the page. */
-  function asKnown(list: readonly SyncRecord[]): SyncRecord[] {
-    const known = new Map(chart.panelList.map((record) => [record.name, record]))
-    return list.map((record) => {
-      const own = known.get(record.name)
-      const isSame =
-        own && (['updateTime', 'sync', 'share', 'shareId'] as const).every((key) => own[key] === record[key])
-      return isSame ? own : record
-    })
-  }
-
-  /** A push from another device: all charts, one that changed, or the word that one is gone. */
-  function updateChart(data: PushedChart | SyncRecord[]): void {
-    const list = [...chart.panelList]
-    if (Array.isArray(data)) {
-      const charts = readableCharts(data)
-      // What this device knows better goes out with its next start: now it might meet the list on the way to the server.
-      const newer = newerThan(charts)
-      const others = charts.filter(({ name }) => !newer.some((record) => record.name === name))
-      chart.setPanelList(newestFirst([...newer, ...others]))
-      const open = others.find(({ name }) => name === chart.panelName)
-      if (open) applyRecord(open)
+  function showArrived(): void {
+    if (!chart.arrivedChart) return
+    if (isHandAtWork()) {
+      setTimeout(showArrived, handPause)
       return
     }
-    const place = list.findIndex(({ name }) => name === data.name)
-    // A damaged record doesn't say that the chart is gone.
-    if (data.sync && !isWhole(data)) return
-    if (place >= 0) list.splice(place, 1)
-    if (data.sync && isWhole(data)) list.push(data)
-    chart.setPanelList(newestFirst(list))
-    if (place >= 0 && data.name === chart.panelName && isWhole(data)) applyRecord(data)
+    // What the user has just done isn't saved yet.
+    if (isTouched(chart.arrivedChart.name)) chart.storeShownChart()
+    const record = chart.arrivedChart
+    if (!record) return
+    const { symbolId } = record.panelInfo.stock ?? {}
+    // A list says where this chart has gone, not what its user wants to see here.
+    if (symbolId && symbolId !== variety.stock.symbolId && !chart.bringsSymbol(record)) openAnew()
+    else applyRecord(record)
+    chart.sendChanges()
   }
-
-  /** The open chart began as this page knew it; another device, or another page of the app, may have gone on with it since. */
-  function showNewer(): void {
-    const open = chart.panelList.find(({ name }) => name === chart.panelName)
-    if (open && open.updateTime > (panelData.updateTime ?? 0)) applyRecord(open)
-  }
+  watch(() => chart.arrivedChart, showArrived)
 
   /** Another page of the app, with the same user, has stored its charts. */
-  async function readAnew(): Promise<void> {
-    await chart.openUserCharts(true)
-    showNewer()
-  }
+  const readAnew = () => chart.openUserCharts(true)
 
-  /** From the server for a signed-in user who keeps charts there, else from this device. */
+  /** From the server for a signed-in user who keeps charts there, else from this device. Settles after the first try. */
   async function getSyncChartList(): Promise<void> {
-    const { uid, isLogin } = main
-    const askedAt = Date.now()
-    let list: SyncRecord[] = []
-    let isAnswered = false
-    if (isLogin) {
-      try {
-        const answer = await quotesApi.getUserSyncChart()
-        if (main.uid !== uid) return
-        isAnswered = true
-        chart.chartSync = Boolean(answer?.enabled)
-        if (chart.chartSync) list = asKnown(readableCharts(answer.userSyncLineList))
-      } catch {
-        // The charts of this device serve until the server answers.
-        if (main.uid !== uid) return
-      }
-    }
-    const isLocal = list.length === 0
-    if (isLocal) list = [...chart.panelList]
-    const recent = isLocal ? [] : newerThan(list, askedAt).map((record) => ({ ...record, sync: true }))
-    const others = list.filter(({ name }) => !recent.some((record) => record.name === name))
-    chart.setPanelList(newestFirst([...recent, ...others]))
-    const served = isLocal ? [] : others.map(({ name }) => name)
-    noteUnsent(uid, served, false)
-    if (recent.length > 0) {
-      for (const record of recent) chart.pushCharts(record)
-      chart.sendCharts(recent).catch(() => {
-        // They go out with the next start.
-      })
-    }
-    showNewer()
-    if (chart.awaitsOlderCharts) {
-      await chart.olderCharts()
-      if (main.uid !== uid) return
-      if (hasSavedInstead()) openAnew()
-      await getSyncChartList()
-    } else if (isLocal && isAnswered) {
-      // After a request that failed, nobody knows what the server holds: it must not be replaced then.
-      chart.syncUserChart({ overwrite: 1 })
-    }
+    const { uid } = main
+    await chart.learnCharts()
+    if (!chart.awaitsOlderCharts) return
+    await chart.olderCharts()
+    if (main.uid !== uid) return
+    if (hasSavedInstead()) openAnew()
+    // The list has said nothing of those.
+    await chart.learnCharts()
   }
 
   /** A chart that nobody has changed gives way to the saved one with which full screen goes on. */
@@ -235,5 +173,5 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     await getSyncChartList()
   }
 
-  return { updateChart, getSyncChartList, changeUser, readAnew }
+  return { getSyncChartList, changeUser, readAnew }
 }

@@ -24,6 +24,12 @@ export class QuoteSocket extends PushSocket {
   protected override heartPingInterval = 8000
   private readonly pingInterval = 10_000
   private pingTimer: ReturnType<typeof setInterval> | undefined
+  private openings = 0
+
+  /** A number of its own for each connection, none while there is none: nothing was pushed then. */
+  get connection(): number | undefined {
+    return this.isOpen ? this.openings : undefined
+  }
 
   /** The page's one quote socket; only the first call's token counts. */
   static getInstance(token?: string): QuoteSocket {
@@ -53,6 +59,7 @@ export class QuoteSocket extends PushSocket {
 
   protected override onopen(): void {
     super.onopen()
+    this.openings += 1
     eventBus.emit('quote_socket_opened')
     clearInterval(this.pingTimer)
     this.pingTimer = setInterval(() => this.send({ cmd: SocketCmd.PING, data: 'ping' }), this.pingInterval)

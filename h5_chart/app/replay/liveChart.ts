@@ -63,7 +63,7 @@ export function putLiveChartAside(): LiveChart | undefined {
   // The panel itself tells these, also when it is back.
   const { kLineStyle, adjustment, ...panelData } = chart.panelData
   const live: LiveChart = {
-    record: { ...record, updateTime: chart.panelData.updateTime ?? record.updateTime },
+    record,
     panelData,
     // The panel's own list is emptied with it.
     bars: [...webChart_GetPanelPoints(record.name)],
@@ -82,7 +82,10 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own }: Li
   // The answer to its last save may have come meanwhile.
   const saved = chart.panelList.find((known) => known.name === name)
   const { share, shareId } = saved ?? record
+  // Another device may have gone on with it: that follows once the chart is back.
+  const { shownChart } = chart
   const panel = createSavedPanel({ ...record, share, shareId })
+  chart.shownChart = shownChart
   const { period } = panel
   Object.assign(panel, own)
   if (!panel.y_axis.fixed) showResetButton(panel)
@@ -94,9 +97,6 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own }: Li
   webChart_CalcAllIndexData(name, true)
   webChart_CalcAllDrawObj(name)
   webchart_history_center.changePanel(name)
-  const isNewer = saved?.sync && saved.updateTime > record.updateTime
-  // Another device has gone on with it.
-  if (isNewer) eventBus.emit('updateChart', saved)
 }
 
 /** Tells whether the chart still shows what it shows now. */

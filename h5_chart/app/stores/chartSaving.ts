@@ -1,26 +1,28 @@
 /**
- * The user's saved charts, and how the one on show gets among them after a change: onto this device, to the server and to the
- * user's other devices.
+ * The user's saved charts, and how the one on show gets among them after a change. `chartExchange.ts` takes them to the server
+ * and to the user's other devices.
  */
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import {
   atRest,
+  isPanelField,
+  isTouched,
+  takeTouched,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelSyncInfo,
   webChart_ToolType,
 } from '../../webchart/engine'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
-import { QuoteSocket } from '../net/QuoteSocket'
-import { quotesApi } from '../net/quotesApi'
-import type { PushedChart, SyncRecord } from '../records'
-import { SocketCmd } from '../tables/sockets'
+import type { SyncRecord } from '../records'
+import { useChartExchange } from './chartExchange'
 import type { useChartPeriods } from './chartPeriods'
 import { useMainStore } from './main'
+import { isSameVersion, laterThan, mergeChart, shareField } from './mergedChart'
 import type { usePanelData } from './panelData'
 import { useReplayStore } from './replay'
 import { joinCharts, openCharts, readOlderCharts, storeCharts } from './storedCharts'
-import { noteUnsent } from './unsentCharts'
+import { noteChanges } from './unsentCharts'
 
 export const maxSavedCharts = 100
 const saveDelay = 1000
@@ -34,27 +36,50 @@ export function useChartSaving(
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
 ) {
   const touchChart = ref(false)
-  /** The user's charts are kept on the server and on all devices. */
-  const chartSync = ref(false)
   /** The user whose saved charts these are; a guest is an empty text. */
   const chartsOf = ref<string>()
   /** Some of them are still to come from this device. */
   const awaitsOlderCharts = ref(false)
   /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
+  /** The saved chart that the page shows. */
+  const shownChart = shallowRef<SyncRecord>()
+  const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
+  /** What another device or page has made of the chart on show, until the page shows it. */
+  const arrivedChart = computed(() => {
+    const isOpen = panelData.init && !useReplayStore().isReplay
+    return isOpen && savedChart.value !== shownChart.value ? savedChart.value : undefined
+  })
   /** Settles once the older charts of whoever has the page have come, or can't be read. */
   let olderCharts = Promise.resolve()
   /** The last saved chart found room on the device; the user is told once when it doesn't. */
   let hasRoom = true
   /** The save that waits for the user to pause. */
-  let pendingSave: { run: () => Promise<void>; timer?: ReturnType<typeof setTimeout> } | undefined
+  let pendingSave: { run: () => unknown; timer?: ReturnType<typeof setTimeout> } | undefined
 
   function setPanelList(list: SyncRecord[]): void {
     panelList.value = list
     storeCharts(list).then((isStored) => {
-      const isOnServer = useMainStore().isLogin && chartSync.value
+      const isOnServer = useMainStore().isLogin && exchange.chartSync.value
       if (hasRoom && !isStored && !isOnServer) showToast(t('chart.noRoomForChart'))
       hasRoom = isStored
+    })
+  }
+
+  /** Puts saved charts in the place of others, without a change that the page would have to show. */
+  function replaceChart(before: SyncRecord, after: SyncRecord): void {
+    if (shownChart.value === before) shownChart.value = after
+    setPanelList(panelList.value.map((record) => (record === before ? after : record)))
+  }
+
+  const exchange = useChartExchange({ panelData, panelList, setPanelList, replaceChart, arrivedChart })
+
+  /** A chart that the page has already keeps its record, so that nothing is shown or written out anew. */
+  function asKnown(list: readonly SyncRecord[]): SyncRecord[] {
+    const known = new Map(panelList.value.map((record) => [record.name, record]))
+    return list.map((record) => {
+      const own = known.get(record.name)
+      return own && isSameVersion(own, record) ? own : record
     })
   }
 
@@ -66,8 +91,13 @@ export function useChartSaving(
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : ''
     if (isAnew || chartsOf.value !== user) {
+      if (chartsOf.value !== user) {
+        exchange.begin()
+        // The next user's drawings are none of the public's business.
+        Object.assign(panelData, { share: false, shareId: '' })
+      }
       chartsOf.value = user
-      panelList.value = openCharts(user)
+      panelList.value = asKnown(openCharts(user))
       olderCharts = addOlderCharts(user)
     }
     await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
@@ -80,7 +110,13 @@ export function useChartSaving(
     const older = await readOlderCharts()
     if (chartsOf.value !== user) return
     awaitsOlderCharts.value = false
-    if (older.length > 0) panelList.value = joinCharts(panelList.value, older)
+    // What the local storage has too much of moves on.
+    setPanelList(
+      joinCharts(
+        panelList.value,
+        older.filter(({ name }) => !exchange.isDeleted(name)),
+      ),
+    )
   }
 
   /** The current chart as a saved chart. */
@@ -96,10 +132,10 @@ export function useChartSaving(
       // The bars of the period chosen last may still be on their way.
       panelInfo: { ...panelInfo, period: currentPeriod.value.name },
       drawList,
-      sync: chartSync.value,
+      sync: Boolean(exchange.chartSync.value),
       share,
       shareId,
-      updateTime: Date.now(),
+      updateTime: laterThan(savedChart.value, shownChart.value),
       source: 'APP',
     }
   }
@@ -111,16 +147,11 @@ export function useChartSaving(
     syncUserChart()
   }
 
-  /** Saves the chart once the user pauses, at once when its sharing is switched; with `overwrite` sends all charts up. */
-  function syncUserChart({ switchShare = false, overwrite = 0 as 0 | 1 } = {}): void {
-    if (useReplayStore().isReplay) return
-    if (overwrite) {
-      sendAllCharts()
-      return
-    }
-    const { panelName, needSync } = panelData
-    const isListed = panelList.value.some(({ name }) => name === panelName)
-    if (!switchShare && (!needSync || (!isListed && panelList.value.length >= maxSavedCharts))) return
+  const hasPlace = () => Boolean(savedChart.value) || panelList.value.length < maxSavedCharts
+
+  /** Saves the chart once the user pauses, at once when its sharing is switched. */
+  function syncUserChart({ switchShare = false } = {}): void {
+    if (useReplayStore().isReplay || (!switchShare && !(panelData.needSync && hasPlace()))) return
     clearTimeout(pendingSave?.timer)
     pendingSave = { run: () => saveChart(switchShare) }
     waitToSave(switchShare)
@@ -140,13 +171,13 @@ export function useChartSaving(
     waitToSave()
   }
 
-  /** Runs the save that waits, if any. */
+  /** Runs the save that waits, if any. The word of what the user has just done may still be on its way. */
   function saveNow(): void {
     const save = pendingSave
-    if (!save) return
     pendingSave = undefined
-    clearTimeout(save.timer)
-    save.run()
+    clearTimeout(save?.timer)
+    if (save) save.run()
+    else if (isTouched(panelData.panelName ?? '') && hasPlace()) saveChart()
   }
 
   /** A change that waits to be saved is saved first: its chart is about to go away. */
@@ -155,79 +186,57 @@ export function useChartSaving(
     startLoadingAnew()
   }
 
-  function sendAllCharts(): void {
-    if (panelList.value.length === 0 || !useMainStore().isLogin || !chartSync.value) return
-    const all = panelList.value.map((record) => ({ ...record, sync: true }))
-    panelList.value = all
-    sendCharts(all, 1).catch(() => {
-      // They go out with the next start.
-    })
-    pushCharts(all)
-  }
-
-  /** Gives the id under which a shared chart can be found. */
-  async function sendCharts(userSyncLineList: SyncRecord[], overwrite: 0 | 1 = 0): Promise<string> {
-    const { uid } = useMainStore()
-    const names = userSyncLineList.map(({ name }) => name)
-    noteUnsent(uid, names, true)
-    const shareId = await quotesApi.syncUserChart({ overwrite, userSyncLineList })
-    noteUnsent(uid, names, false)
-    return shareId
-  }
-
-  function pushCharts(data: PushedChart | SyncRecord[]): void {
-    const frame = { cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) }
-    QuoteSocket.getInstance(useMainStore().orvToken).send(frame)
-  }
-
-  async function saveChart(switchShare: boolean): Promise<void> {
-    // The panel of a replay is none of the user's charts.
-    const record = useReplayStore().isReplay ? undefined : currentRecord()
-    if (!record) return
-    panelData.updateTime = record.updateTime
-    keepRecord(record)
+  /**
+   * Puts the chart on show at the front of the saved ones, together with what has arrived for it and isn't shown yet. False
+   * for the panel of a replay, which is none of the user's charts.
+   */
+  function storeShownChart(isShareSwitched = false): boolean {
+    const shown = useReplayStore().isReplay ? undefined : currentRecord()
+    if (!shown) return false
+    const { name, updateTime } = shown
+    const touched = [...takeTouched(name), ...(isShareSwitched ? [shareField] : [])]
+    const objects = new Set(shown.drawList.map((obj) => obj.name))
+    const isDeleted = (changed: string) => changed !== shareField && !isPanelField(changed) && !objects.has(changed)
+    const changes = Object.fromEntries(
+      touched.map((changed) => [changed, isDeleted(changed) ? -updateTime : updateTime]),
+    )
+    const isNew = !savedChart.value
+    const record = arrivedChart.value ? mergeChart(shown, arrivedChart.value, changes) : shown
+    if (record === shown) shownChart.value = record
+    Object.assign(panelData, { needSync: true, updateTime: record.updateTime })
     const { isLogin, uid } = useMainStore()
-    if (!isLogin) return
-    // Whether the user keeps charts on the server may not be known yet.
-    noteUnsent(uid, [record.name], true)
-    if (!(chartSync.value || panelData.share)) return
-    if (record.sync) pushCharts(record)
-    const isShown = () => panelData.panelName === record.name
-    // When the answer comes, these may be another user's charts.
-    const isSameUser = () => useMainStore().uid === uid
-    try {
-      const shareId = await sendCharts([record])
-      if (!shareId || !isSameUser()) return
-      if (isShown()) panelData.shareId = shareId
-      noteShare(record.name, { shareId })
-    } catch {
-      if (!switchShare || !isSameUser()) return
-      const share = !record.share
-      if (isShown()) panelData.share = share
-      noteShare(record.name, { share })
+    if (isLogin && (isNew || touched.length > 0)) noteChanges(uid, name, changes)
+    exchange.forgetDeletion(name)
+    setPanelList([record, ...panelList.value.filter((other) => other.name !== name)])
+    return true
+  }
+
+  async function saveChart(isShareSwitched = false): Promise<void> {
+    if (!storeShownChart(isShareSwitched)) return
+    if (!isShareSwitched) {
+      exchange.send()
+      return
     }
-  }
-
-  /** Notes how a saved chart is shared. The chart itself may have been saved anew, or deleted, in the meantime. */
-  function noteShare(name: string, change: Partial<Pick<SyncRecord, 'share' | 'shareId'>>): void {
-    const isKnown = (record: SyncRecord) =>
-      (Object.keys(change) as (keyof typeof change)[]).every((key) => record[key] === change[key])
-    // Every save is answered, and the phone takes long to store many drawings.
-    if (panelList.value.every((record) => record.name !== name || isKnown(record))) return
-    setPanelList(panelList.value.map((record) => (record.name === name ? { ...record, ...change } : record)))
-  }
-
-  /** Puts a saved chart at the front of the list, in place of its older self. */
-  function keepRecord(record: SyncRecord): void {
-    setPanelList([record, ...panelList.value.filter(({ name }) => name !== record.name)])
+    const { uid } = useMainStore()
+    const { panelName, share } = panelData
+    try {
+      await exchange.trySending()
+    } catch {
+      // It would be told as shared, and nobody could open its link.
+      const record = panelList.value.find(({ name }) => name === panelName)
+      if (useMainStore().uid !== uid || !record || record.share !== share) return
+      replaceChart(record, { ...record, share: !share })
+      if (panelData.panelName === panelName) panelData.share = !share
+    }
   }
 
   return {
     touchChart,
-    chartSync,
     chartsOf,
     awaitsOlderCharts,
     panelList,
+    shownChart,
+    arrivedChart,
     setPanelList,
     openUserCharts,
     olderCharts: () => olderCharts,
@@ -237,9 +246,15 @@ export function useChartSaving(
     noteTouch,
     saveNow,
     resetPanelData,
-    sendCharts,
-    pushCharts,
+    storeShownChart,
     saveChart,
-    keepRecord,
+    chartSync: exchange.chartSync,
+    switchSync: exchange.switchSync,
+    takeSync: exchange.takeSync,
+    learnCharts: exchange.learnCharts,
+    sendChanges: exchange.send,
+    takePushed: exchange.takePushed,
+    bringsSymbol: exchange.bringsSymbol,
+    deleteChart: exchange.deleteChart,
   }
 }

@@ -22,7 +22,7 @@ test('a slow database holds up no start and loses nothing, and its charts come w
   const names = () => page.panelList.map(({ name }) => name)
   await page.openUserCharts()
   expect(names()).toEqual(['a', 'b'])
-  page.keepRecord({ ...chart('new'), updateTime: 2 })
+  page.setPanelList([{ ...chart('new'), updateTime: 2 }, ...page.panelList])
   expect(readStoredCharts().map(({ name }) => name)).toEqual(['new', 'a', 'b'])
   expect(localStorage.getItem('olderCharts')).toBe('["c"]')
 

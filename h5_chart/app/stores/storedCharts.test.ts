@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../records'
 import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
-import { isUnsent } from './unsentCharts'
+import { unsentChanges } from './unsentCharts'
+
+const isUnsent = (uid: string, name: string) => unsentChanges(uid).has(name)
 
 afterEach(() => {
   localStorage.clear()

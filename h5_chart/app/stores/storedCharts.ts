@@ -7,7 +7,7 @@
 import type { IDBPDatabase } from 'idb'
 import type { SyncRecord } from '../records'
 import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../storage'
-import { noteUnsent } from './unsentCharts'
+import { noteWholeCharts } from './unsentCharts'
 
 /** The newest charts of whoever has the page. Those of other users are put aside under a key of their own. */
 const key = 'localChartList'
@@ -116,7 +116,7 @@ const readStoredAside = (uid: string) => readableCharts(readStorage(asideKey(uid
 
 /** One that was saved with `sync` is known to the server: when it is missing there, another device has deleted it. */
 const noteFree = (uid: string, free: readonly SyncRecord[]) =>
-  noteUnsent(uid, namesOf(free.filter(({ sync }) => !sync)), true)
+  noteWholeCharts(uid, namesOf(free.filter(({ sync }) => !sync)))
 
 /**
  * Gives the page to a user, or to a guest without an id: the charts of the user before are put aside, and what a guest made

@@ -1,4 +1,5 @@
 /** Tells the app that a chart has changed, so that it saves it. */
+import { getwebchartCurrentStockMainPanel } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { webChart_msgType } from '../vocabulary/enumerations'
 
@@ -11,7 +12,13 @@ export const webChart_RecordOperationType = {
 } as const
 type RecordOperationType = (typeof webChart_RecordOperationType)[keyof typeof webChart_RecordOperationType]
 
-/** The message goes out once the user's whole action is done. Which kind of change it was makes no difference to it. */
+/**
+ * The message goes out once the user's whole action is done, unless another chart has come by then. Which kind of change it was
+ * makes no difference to it.
+ */
 export function webChartRecordNewOperation(_type?: RecordOperationType): void {
-  setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {}))
+  const chart = getwebchartCurrentStockMainPanel()
+  setTimeout(() => {
+    if (getwebchartCurrentStockMainPanel() === chart) webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
+  })
 }

@@ -11,6 +11,7 @@ const touched = new Map<string, Set<string>>()
 
 /** How a field of the chart itself is named beside its objects. */
 export const panelField = (field: keyof _PanelParam): string => `panelInfo.${field}`
+export const isPanelField = (name: string): boolean => name.startsWith('panelInfo.')
 
 /** `panelName` may be that of a panel below the chart. */
 export function noteTouched(panelName: string | undefined, names: readonly string[]): void {

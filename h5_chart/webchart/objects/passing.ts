@@ -2,6 +2,7 @@
  * What passes on a chart object: selection, touches, the open text editor, and what paints leave for the next hit test.
  * None of it is saved, copied, undone or brought back: a text saved while it is written must show again.
  */
+import { _drawObjArray, engine } from '../state/engine'
 import type { DrawObj, DrawPoint } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isBrushStroke } from '../vocabulary/toolFacts'
@@ -18,6 +19,10 @@ const resting = () => ({
 /** Not stored at all. */
 const touchFields = ['isEditing', '_isDraging', '_isMouseDowning']
 const passingFields = [...Object.keys(resting()), ...touchFields]
+
+/** Whether the user is making a drawing, holds one, or writes a text on the chart. */
+export const isHandAtWork = (): boolean =>
+  Boolean(engine._curDrawingObj || engine._curEditDrawObj) || _drawObjArray.some(({ isEditing }) => isEditing)
 
 /** The unsnapped places of a drag. A brush point keeps its place within the slot there. */
 function forgetDrag(point: DrawPoint, isStroke: boolean): void {

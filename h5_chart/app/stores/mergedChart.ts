@@ -1,0 +1,64 @@
+/**
+ * The one rule for a chart that lives on several devices: what its user has changed here, and the server doesn't know yet,
+ * stays as it is here. All else becomes as it is there.
+ */
+import { type DrawObj, panelField } from '../../webchart/engine'
+import type { SyncRecord } from '../records'
+import { type Changes, wholeChart } from './unsentCharts'
+
+/** How sharing is named among the changes of a chart. */
+export const shareField = 'share'
+
+/** A damaged list may have holes, or be none. */
+const objectsOf = ({ drawList }: SyncRecord): DrawObj[] => (Array.isArray(drawList) ? drawList.filter(Boolean) : [])
+
+export function mergeChart(here: SyncRecord, there: SyncRecord, changes: Changes): SyncRecord {
+  const isWhole = wholeChart in changes
+  const isLater = here.updateTime > there.updateTime
+  /** Whether what both have stays as it is here. */
+  const isOwn = (name: string) => name in changes || (isWhole && isLater)
+
+  const [own, others] = [objectsOf(here), objectsOf(there)]
+  const ownByName = new Map(own.map((obj) => [obj.name, obj]))
+  const known = new Set(others.map(({ name }) => name))
+  const drawList = [
+    ...others.flatMap((obj) => {
+      if (changes[obj.name] < 0) return []
+      return (isOwn(obj.name) && ownByName.get(obj.name)) || obj
+    }),
+    ...own.filter(({ name }) => !known.has(name) && (isWhole || name in changes)),
+  ]
+  const fields = Object.keys({ ...here.panelInfo, ...there.panelInfo }) as (keyof SyncRecord['panelInfo'])[]
+  const panelInfo = Object.fromEntries(
+    fields.flatMap((field) => {
+      const from = isOwn(panelField(field)) ? here.panelInfo : there.panelInfo
+      return field in from ? [[field, from[field]]] : []
+    }),
+  )
+  return {
+    ...there,
+    panelInfo,
+    drawList: onTheirPanels(drawList, own, here.name),
+    share: (isOwn(shareField) ? here : there).share,
+    shareId: there.shareId || here.shareId,
+    updateTime: laterThan(here, there),
+  }
+}
+
+/** A drawing below the bars brings its panel along when that was closed there, and goes when it was closed here. */
+function onTheirPanels(drawList: readonly DrawObj[], own: readonly DrawObj[], chart: string): DrawObj[] {
+  const panelsOf = (list: readonly DrawObj[]) => new Set([chart, ...list.map(({ draw_where }) => draw_where)])
+  const open = panelsOf(drawList)
+  const missing = new Set(drawList.map(({ belong = chart }) => belong).filter((panel) => !open.has(panel)))
+  if (missing.size === 0) return [...drawList]
+  const all = [...own.filter(({ draw_where }) => missing.has(draw_where)), ...drawList]
+  const reopened = panelsOf(all)
+  return all.filter(({ belong = chart }) => reopened.has(belong))
+}
+
+/** The version after those that are known: later by the clock as well, unless that is behind. */
+export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> | undefined)[]): number =>
+  Math.max(Date.now(), ...records.map((record) => (Number(record?.updateTime) || 0) + 1))
+
+export const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
+  a.updateTime === b.updateTime && a.drawList?.length === b.drawList?.length && a.share === b.share
