@@ -1,11 +1,13 @@
 /** One user with two phones: what is drawn on either stays, whatever line, clock and moment it meets. */
-import type { Browser } from 'playwright'
+import type { Browser, BrowserContext } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
 import { call, trader } from '../standin/testing'
 import { launchBrowser, phone } from './browser'
-import { ChartPage } from './chartPage'
+import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+
+const euro = '5601'
 
 let browser: Browser
 let standin: Standin
@@ -40,23 +42,27 @@ class Device {
     private readonly hand: Hand,
   ) {}
 
-  /** In full screen, which goes on with the saved chart. */
-  static async start(behind = 0): Promise<Device> {
-    const context = await browser.newContext(phone)
-    const chart = await ChartPage.open(context, standin, {
-      ...trader,
-      more: { fullType: '1' },
-      behind,
-    })
+  /** In full screen, which goes on with the saved chart. A phone that is used again knows the charts that it had. */
+  static async start({ context, behind = 0 }: { context?: BrowserContext; behind?: number } = {}): Promise<Device> {
+    const app = context ?? (await browser.newContext(phone))
+    const chart = await ChartPage.open(app, standin, { ...trader, more: { fullType: '1' }, behind })
     await chart.hasBars()
     return new Device(chart, await Hand.on(chart.page))
   }
 
-  /** A horizontal line, for which one tap is enough. */
-  async draw(y: number): Promise<void> {
-    await this.chart.page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
-    await this.chart.page.waitForFunction(() => Object(window)._curDrawingToolType === 6)
-    await this.hand.tap({ x: 150, y })
+  async restart(behind: number): Promise<Device> {
+    const context = this.chart.page.context()
+    await this.chart.close()
+    return Device.start({ context, behind })
+  }
+
+  tap = (y: number) => this.hand.tap({ x: 150, y })
+
+  /** A horizontal line, or another drawing for which one tap is enough. */
+  async draw(y: number, tool = 6): Promise<void> {
+    await this.chart.page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
+    await this.chart.page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+    await this.tap(y)
   }
 
   /** The names of the lines on the chart. */
@@ -88,4 +94,90 @@ test('lines drawn on one phone outlive the first line of another that has slept,
   await first.draw(600)
   await first.wake()
   await bothHave(5)
+})
+
+test('a start before the server’s list has come sends no old chart up, whatever the phone’s clock says', async () => {
+  await first.sleep()
+  for (const y of [300, 400]) await second.draw(y)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(3)
+  await first.wake()
+  standin.control.delay({ path: 'getUserSyncInfo', ms: 2000, times: 1 })
+  first = await first.restart(7_200_000)
+  await first.chart.choosePeriod('M5')
+  // The new bars take a tool out of the hand.
+  await first.chart.isLoaded()
+  await first.draw(600)
+  await bothHave(4)
+  await expect.poll(async () => (await second.chart.savedCharts())[0].period).toBe('M5')
+})
+
+test('what comes from another phone waits for a text that is being written', async () => {
+  await first.draw(350, 82)
+  const field = first.chart.page.locator('.edit-div-layer')
+  await field.waitFor()
+  await first.chart.page.keyboard.insertText('Held')
+  await second.draw(500)
+  await expect.poll(async () => (await first.chart.savedCharts())[0].record).toMatchObject({ drawList: { length: 3 } })
+  await first.chart.page.keyboard.insertText(' twice')
+  expect([await field.inputValue(), (await first.lines()).length]).toEqual(['Held twice', 1])
+  await first.tap(600)
+  await bothHave(2)
+  const text = () =>
+    second.chart.page.evaluate(
+      () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 82)?.value,
+    )
+  await expect.poll(text).toBe('Held twice')
+})
+
+test('Sync switched off and on again at one phone deletes no chart, and brings those of both together', async () => {
+  const names = async ({ chart }: Device) => (await chart.savedCharts()).map(({ symbolId }) => symbolId).sort()
+  const switchSync = async (isOn: boolean) => {
+    await second.chart.page.getByLabel('More').tap()
+    const sync = second.chart.page.getByRole('switch', { name: 'Sync' })
+    await sync.tap()
+    await expect.poll(() => sync.getAttribute('aria-checked')).toBe(String(isOn))
+    await second.chart.call('getHasDialog')
+  }
+  await switchSync(false)
+  await second.chart.openSymbol(euro)
+  await second.chart.hasBars()
+  await second.draw(300)
+  await expect.poll(() => names(second)).toEqual([euro, gold])
+  expect([await names(first), (await served()).length]).toEqual([[gold], 1])
+  await switchSync(true)
+  for (const device of [first, second]) await expect.poll(() => names(device)).toEqual([euro, gold])
+  expect((await served()).length).toBe(2)
+})
+
+test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {
+  const [{ name }] = await served()
+  standin.control.delay({ path: 'postUserSyncLine', ms: 1500, times: 1 })
+  const isOnItsWay = first.chart.page.waitForRequest(/postUserSyncLine/)
+  await first.draw(300)
+  await isOnItsWay
+  await first.chart.page.evaluate((chart) => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    return $pinia._s.get('chart').deleteChart(chart)
+  }, name)
+  expect(await served()).toEqual([])
+  await first.chart.page.waitForResponse(/postUserSyncLine/)
+  await first.chart.page.waitForResponse(/putEnableSyncName/)
+  const saved = () => Promise.all([first, second].map(async ({ chart }) => (await chart.savedCharts()).length))
+  expect([await served(), await saved()]).toEqual([[], [0, 0]])
+  await second.draw(400)
+  await expect.poll(saved).toEqual([1, 1])
+})
+
+test('an undone template takes away nothing that another phone has drawn since', async () => {
+  await first.chart.page.getByLabel('More').tap()
+  await first.chart.page.locator('.sheet .key', { hasText: 'Templates' }).tap()
+  await first.chart.page.locator('.sheet .entry button', { hasText: 'Trend' }).tap()
+  await expect.poll(async () => (await second.lines()).length).toBe(0)
+  await second.draw(300)
+  await bothHave(1)
+  await first.chart.page.evaluate(() => {
+    const { webchart_history_center, webChartPanelArray } = Object(window)
+    webchart_history_center.cancel(webChartPanelArray[0].name)
+  })
+  await bothHave(2)
 })
