@@ -25,7 +25,15 @@ export { webChartRecordNewOperation } from './history/changeHook'
 export { _h_filterDifferentValue } from './history/differences'
 export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
-export { isPanelField, isTouched, noteTouched, panelField, removedNames, takeTouched } from './history/userChanges'
+export {
+  isPanelField,
+  isTouched,
+  noteTouched,
+  panelField,
+  removedNames,
+  takeTouched,
+  unknownChange,
+} from './history/userChanges'
 export { webChart_init } from './input/start'
 export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'
 export { loadKinds } from './lateKinds'

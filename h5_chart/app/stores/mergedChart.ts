@@ -2,9 +2,9 @@
  * The one rule for a chart that lives on several devices: what its user has changed here, and the server doesn't know yet,
  * stays as it is here. All else becomes as it is there.
  */
-import { type DrawObj, panelField } from '../../webchart/engine'
+import { type DrawObj, panelField, unknownChange } from '../../webchart/engine'
 import type { SyncRecord } from '../records'
-import { type Changes, wholeChart } from './unsentCharts'
+import type { Changes } from './unsentCharts'
 
 /** How sharing is named among the changes of a chart. */
 export const shareField = 'share'
@@ -13,7 +13,8 @@ export const shareField = 'share'
 const objectsOf = ({ drawList }: SyncRecord): DrawObj[] => (Array.isArray(drawList) ? drawList.filter(Boolean) : [])
 
 export function mergeChart(here: SyncRecord, there: SyncRecord, changes: Changes): SyncRecord {
-  const isWhole = wholeChart in changes
+  /** Then the chart gets what either has, and of what both have the later version. */
+  const isWhole = unknownChange in changes
   const isLater = here.updateTime > there.updateTime
   /** Whether what both have stays as it is here. */
   const isOwn = (name: string) => name in changes || (isWhole && isLater)

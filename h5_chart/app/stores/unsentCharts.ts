@@ -2,18 +2,15 @@
  * Remembers what of each saved chart hasn't arrived at the server yet: the names of the drawings, indicators and settings that
  * its user has added, changed or deleted here. All else of the chart may be newer there.
  */
+import { unknownChange } from '../../webchart/engine'
 import { isPlainRecord, readStorage, writeStorage } from '../storage'
 
 /** Which charts; this is all that older versions of the page know of. */
 const listKey = 'unsentCharts'
 const changesKey = 'unsentChanges'
 
-/**
- * By name, the version of the chart that brought the change, below zero when it was a deletion. An empty name stands for a
- * chart of which only this is known, that it hasn't arrived as a whole.
- */
+/** By name, the version of the chart that brought the change, below zero when it was a deletion. */
 export type Changes = Readonly<Record<string, number>>
-export const wholeChart = ''
 
 /** Each is a chart of one user: the next one who signs in must not get it. */
 const entryOf = (uid: unknown, name: string) => `${uid} ${name}`
@@ -22,7 +19,8 @@ function readAll(): Record<string, Changes> {
   const list = readStorage(listKey)
   const changes = readStorage(changesKey)
   const known = isPlainRecord(changes) ? changes : {}
-  const changesIn = (entry: string) => (isPlainRecord(known[entry]) ? (known[entry] as Changes) : { [wholeChart]: 0 })
+  const changesIn = (entry: string) =>
+    isPlainRecord(known[entry]) ? (known[entry] as Changes) : { [unknownChange]: 0 }
   return Object.fromEntries((Array.isArray(list) ? list : []).map((entry) => [entry, changesIn(String(entry))]))
 }
 
@@ -49,7 +47,7 @@ export function noteChanges(uid: unknown, name: string, changes: Changes): void 
 
 export function noteWholeCharts(uid: unknown, names: readonly string[]): void {
   if (names.length === 0) return
-  const added = names.map((name) => [entryOf(uid, name), { [wholeChart]: 0 }])
+  const added = names.map((name) => [entryOf(uid, name), { [unknownChange]: 0 }])
   writeAll({ ...readAll(), ...Object.fromEntries(added) })
 }
 

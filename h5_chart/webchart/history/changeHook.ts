@@ -2,6 +2,7 @@
 import { getwebchartCurrentStockMainPanel } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { webChart_msgType } from '../vocabulary/enumerations'
+import { isTouched, noteTouched, unknownChange } from './userChanges'
 
 export const webChart_RecordOperationType = {
   NEW_ONE: 0,
@@ -19,6 +20,9 @@ type RecordOperationType = (typeof webChart_RecordOperationType)[keyof typeof we
 export function webChartRecordNewOperation(_type?: RecordOperationType): void {
   const chart = getwebchartCurrentStockMainPanel()
   setTimeout(() => {
-    if (getwebchartCurrentStockMainPanel() === chart) webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
+    if (getwebchartCurrentStockMainPanel() !== chart) return
+    // A host may have changed the chart by itself.
+    if (chart && !isTouched(chart.name)) noteTouched(chart.name, [unknownChange])
+    webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
   })
 }

@@ -13,6 +13,9 @@ const touched = new Map<string, Set<string>>()
 export const panelField = (field: keyof _PanelParam): string => `panelInfo.${field}`
 export const isPanelField = (name: string): boolean => name.startsWith('panelInfo.')
 
+/** Among the names it says that more has changed, and that nobody knows what. */
+export const unknownChange = ''
+
 /** `panelName` may be that of a panel below the chart. */
 export function noteTouched(panelName: string | undefined, names: readonly string[]): void {
   const chart = webChart_GetPanelParamByName(panelName)?.belong || panelName
