@@ -41,6 +41,8 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
           drawing.lineList.map(({ lineColor }) => lineColor.slice(0, 7)),
         ),
     ) as Promise<string[][]>
+  const undo = () =>
+    page.evaluate(() => Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]))
   const firstColour = () =>
     page.evaluate(
       () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).lineList[0].lineColor,
@@ -60,9 +62,7 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   expect(await drawings()).toEqual([before])
   await page.getByRole('button', { name: '#4caf50' }).tap()
   await expect.poll(async () => new Set((await drawings())[0])).toEqual(new Set(['#4caf50']))
-  await page.evaluate(() =>
-    Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
-  )
+  await undo()
   await expect.poll(async () => (await drawings())[0]).toEqual(before)
 
   // Undo has let go of the drawing; the palette of colours is on its way down.
@@ -75,9 +75,20 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await page.getByRole('checkbox', { name: 'Trendline' }).tap()
   await page.getByRole('button', { name: 'Save', exact: true }).tap()
   await page.locator('.sheet').waitFor({ state: 'detached' })
+  const showsTrend = () =>
+    page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).showTendency)
+  expect(await showsTrend()).toBe(false)
   await bar.getByRole('button').first().tap()
-  await page.getByText('Fibonacci Retracement Templates1').waitFor()
-  await page.touchscreen.tap(200, 700)
+  const template = page.getByText('Fibonacci Retracement Templates1')
+  await template.tap()
+  await expect.poll(showsTrend).toBe(true)
+  await template.waitFor({ state: 'hidden' })
+  await undo()
+  expect(await showsTrend(), 'as it was before the template').toBe(false)
+  await undo()
+  expect(await showsTrend(), 'as it was before its settings were saved').toBe(true)
+  // Beside the toast.
+  await hand.tap({ x: 101, y: 473 })
 
   await bar.getByRole('button', { name: 'Clone' }).tap()
   await expect.poll(async () => (await drawings()).length).toBe(2)

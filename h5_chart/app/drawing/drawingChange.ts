@@ -1,6 +1,8 @@
 /** Changes one property of a drawing from the edit bar: in all its lines, on the chart, for undo, and for new drawings. */
 import {
+  _h_filterDifferentValue,
   _webchart_obj_copy,
+  contentOf,
   type Difference,
   type DrawObj,
   HISTORY_EVENTS,
@@ -53,6 +55,16 @@ function record(drawing: DrawObj, property: string, changes: Difference): void {
   }
   newest = { drawing, property, time, changes }
   webchart_history_center.set(drawing.draw_where || drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, changes)
+}
+
+/** Whatever `put` changes of a drawing is one step for undo. */
+export function recordChange(drawing: DrawObj, put: () => void): void {
+  const before = contentOf(drawing)
+  put()
+  const changes = _h_filterDifferentValue(before, contentOf(drawing))
+  if (!changes) return
+  newest = undefined
+  webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, changes)
 }
 
 const redraw = onceAFrame(webChart_refresh_now)

@@ -56,7 +56,7 @@ const tools = Object.entries(T).filter(
   ([name, type]) => type >= T.HORIZONTAL_LINE && type <= T.ICON && name !== 'PROJECTION',
 )
 
-test.each(tools)('the settings of %s change the drawing at once; only "Save" keeps them', async (_, type) => {
+test.each(tools)('settings of %s change it at once; only "Save" keeps them, as one step', async (_, type) => {
   const drawing = addDrawing(type)
   if (type === T.ICON) drawing.draw_icon_bigType = 3
   const before = contentOf(drawing)
@@ -77,6 +77,10 @@ test.each(tools)('the settings of %s change the drawing at once; only "Save" kee
   await nextTick()
   expect(JSON.stringify(drawing)).toContain(changed)
   expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain(changed)
+  webchart_history_center.cancel('main')
+  expect(contentOf(drawing)).toEqual(before)
+  webchart_history_center.redo('main')
+  expect(JSON.stringify(drawing)).toContain(changed)
 })
 
 async function pickColour(): Promise<void> {

@@ -7,6 +7,7 @@ import {
   createIndicator,
   createNewDrawingObj,
   type DrawObj,
+  HISTORY_EVENTS,
   indexDataMap,
   panelPointsMap,
   webChart_CreatePanelParam,
@@ -66,7 +67,7 @@ test('an indicator is computed anew for its parameters alone, goes back on cance
   const second = edit<IndicatorSettings>(average)
   second.settings.option[0].value = 20
   second.periodList[3].select = false
-  second.save(true)
+  second.save()
   expect(webChart_IndexOptions[average.type]).toMatchObject({ option: [{ value: 20 }, {}, {}, {}] })
   webchart_history_center.cancel('other')
   useChartStore().notePanel()
@@ -90,6 +91,47 @@ test('a drawing keeps its points and selection while its look changes, and new d
   expect([line.points[0] === point, point]).toEqual([true, expect.objectContaining({ yPrice: '101', ing: 1 })])
   save()
   expect(webChart_DrawToolOptions[line.type]).toMatchObject({ lineColor: '#abcdef' })
+})
+
+test('a typed price is a step of its own between the others, and there is none for what was taken back or deleted', () => {
+  const [bar] = makeBars(1)
+  const line = Object.assign(createNewDrawingObj(webChart_ToolType.HORIZONTAL_LINE), { belong: 'main', status: 0 })
+  line.points = [{ x: 7, y: 8, t: bar.t, yPrice: '100', ing: 0 }]
+  _drawObjArray.push(line)
+  const price = () => line.points[0].yPrice
+  const steps = () => webchart_history_center.data.main?.h.length ?? 0
+  const type = (typed: string, end: 'save' | 'cancel') => {
+    const screen = edit<{ points: { yPrice: string }[] }>(line)
+    for (let i = 0; i < typed.length; i++) screen.settings.points[0].yPrice = typed.slice(0, i + 1)
+    screen[end]()
+  }
+  const move = (from: string, to: string) => {
+    line.points[0].yPrice = to
+    const points = (yPrice: string) => ({ points: [{ ...line.points[0], yPrice }] })
+    webchart_history_center.set('main', line.name, HISTORY_EVENTS.CHANGE, { from: points(from), to: points(to) })
+  }
+  move('100', '110')
+  type('123', 'save')
+  type('456', 'cancel')
+  expect(steps()).toBe(2)
+  move('123', '130')
+  const way = ['cancel', 'cancel', 'cancel', 'redo', 'redo', 'redo'] as const
+  expect(
+    way.map((go) => {
+      webchart_history_center[go]('main')
+      return price()
+    }),
+  ).toEqual(['123', '110', '100', '110', '123', '130'])
+
+  // A new bar comes under a screen in which nothing is changed.
+  const idle = edit<{ points: { yPrice: string }[] }>(line)
+  line.points[0].xIdx = 1
+  idle.save()
+  const late = edit<{ lineWidth: number }>(line)
+  late.settings.lineWidth = 4
+  _drawObjArray.length = 0
+  late.save()
+  expect(steps()).toBe(3)
 })
 
 test('what a finger drags beside the screen stays there, also when the screen is closed without saving', async () => {

@@ -30,8 +30,8 @@ interface ObjectEdit<Settings extends object> {
   readonly settings: Settings
   /** On which periods the object shows. */
   readonly periodList: DrawObj['periodList']
-  /** Keeps the changes and makes them the default of the kind. With `record` they are one step for undo. */
-  save(record?: boolean): void
+  /** Keeps the changes, as one step for undo, and makes them the default of the kind. */
+  save(): void
   /** Puts everything back as it was when the screen opened. */
   cancel(): void
 }
@@ -42,7 +42,12 @@ export function useObjectEdit<Settings extends object>(given: DrawObj): ObjectEd
   const isIndicator = isIndexType(obj)
   const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
   const target = (): object => (isIndicator ? obj.strandOption : obj)
-  const settingsNow = () => (isIndicator ? copy(target()) : contentOf(obj)) as Settings
+  const settingsNow = () => {
+    const settings = isIndicator ? copy(target()) : contentOf(obj)
+    // These have a list of their own here.
+    Reflect.deleteProperty(settings, 'periodList')
+    return settings as Settings
+  }
   const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
   /** What screen and object agreed on last. */
   const known = settingsNow()
@@ -54,6 +59,9 @@ export function useObjectEdit<Settings extends object>(given: DrawObj): ObjectEd
     if (isIndicator) reset_draw_top_left_hocl_text()
   })
 
+  /** What is changed here. While the screen is open, bars and paints change an object as well: that is no step for undo. */
+  const edited = new Set<string>()
+
   /** Several settings change as one: what the chart showed in between would be no setting of the user's. */
   let isWhole = true
   function takeSettings(): void {
@@ -64,6 +72,7 @@ export function useObjectEdit<Settings extends object>(given: DrawObj): ObjectEd
     // Their pixels and handles stay with them.
     for (const [i, point] of points.entries()) Object.assign(obj.points[i], point)
     Object.assign(known, changes)
+    for (const name of Object.keys(changes)) edited.add(name)
     // What an indicator computes depends on its parameters alone, not on its look.
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (isIndicator && panel && inputs.some((name) => name in others)) webChart_CalcIndexData(obj, panel, true)
@@ -98,10 +107,13 @@ export function useObjectEdit<Settings extends object>(given: DrawObj): ObjectEd
     settings,
     periodList,
 
-    save(record = false) {
-      const changes = _h_filterDifferentValue(opening.settings, settingsNow())
+    save() {
+      const now = settingsNow()
+      const isEdited = [...edited].some((name) => _h_filterDifferentValue(opening.settings, now, [name]))
+      const changes = isEdited ? _h_filterDifferentValue(opening.settings, now) : undefined
       const periodChanges = _h_filterDifferentValue(opening.periodList, obj.periodList)
-      if (record && (changes || periodChanges)) {
+      // It may have been deleted under the open screen.
+      if (_drawObjArray.includes(obj) && (changes || periodChanges)) {
         const panelName = obj.draw_where || obj.belong
         webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
       }

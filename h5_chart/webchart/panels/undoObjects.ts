@@ -55,9 +55,9 @@ methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, chang
   if (!obj) return
   // Copies: the object is edited further, the entry stays as it is.
   const values = copy(changes?.[side])
+  Object.assign(obj.periodList, copy(periodListChange?.[side]))
   if (isIndexType(obj)) {
     Object.assign(obj.strandOption, values)
-    Object.assign(obj.periodList, copy(periodListChange?.[side]))
     webChart_CalcIndexData(obj, panel ?? mainPanel, true)
     placeLegendLater(panel ?? mainPanel)
     return
