@@ -1,6 +1,9 @@
 import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { lastTick } from '../standin/market/market'
 import type { Unit } from '../standin/market/slots'
+import { symbolById } from '../standin/market/symbols'
+import { quoteOf } from '../standin/services/quotes'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
@@ -125,6 +128,26 @@ test('on a weekend nothing is missing after a cut, and the service is asked once
   // Whoever took the closed market for a gap would ask again every few seconds.
   await chart.page.waitForTimeout(3000)
   expect(requests).toBe(1)
+})
+
+test('a price whose line is dead turns grey, and the last one before the weekend stands once the line is back', async () => {
+  standin.clock.set(Date.UTC(2026, 2, 20, 20, 59))
+  chart = await ChartPage.open(browser, standin)
+  await chart.hasBars(500)
+  await chart.isLoaded()
+  const price = chart.page.locator('.variety-price')
+  const isWeak = () => price.evaluate((element) => element.classList.contains('weak'))
+  standin.control.offline({ ms: 60_000 })
+  standin.clock.set(Date.UTC(2026, 2, 21, 12))
+  expect(await isWeak()).toBe(false)
+  await expect.poll(isWeak, { timeout: 8000 }).toBe(true)
+  standin.control.calm()
+  await expect.poll(isWeak, { timeout: 5000 }).toBe(false)
+  const { askPrice, bidPrice, close } = quoteOf(symbolById(gold)!, lastTick(symbolById(gold)!, standin.clock.now())!)
+  await expect.poll(() => price.locator('strong').textContent()).toBe(Number(close).toFixed(2))
+  expect(await chart.store<object>('variety')).toMatchObject({ stock: { askPrice, bidPrice } })
+  const line = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0]._newPrice_obj)
+  await expect.poll(line).toMatchObject({ c: Number(close), sell: Number(askPrice), buy: Number(bidPrice) })
 })
 
 test('ten symbols in quick succession, with slow answers: the last one stands', async () => {

@@ -215,12 +215,18 @@ test('when the phone has no room for a chart, the user is told', async () => {
   expect(await chart.savedCharts()).toHaveLength(1)
 })
 
-test('a phone whose clock is behind has the newest bars', async () => {
+test('a phone whose clock is behind has the newest bars, and counts the right time down', async () => {
   await chart.close()
   chart = await ChartPage.open(browser, standin, { behind: 600_000 })
   await chart.hasBars(500)
   await chart.choosePeriod('M1')
   await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String)).toBe(true)
+  const countdown = () =>
+    chart.page.evaluate(() => {
+      const { webchart_kLine_draw_common, webChartPanelArray } = Object(window)
+      return webchart_kLine_draw_common.formatFinishTime(webChartPanelArray[0])
+    })
+  await expect.poll(countdown).toMatch(/^00:/)
 })
 
 test('a live chart stays when nothing is heard of another account’s terms, and they come later', async () => {

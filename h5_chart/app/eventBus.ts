@@ -74,6 +74,8 @@ export interface PageEvents {
   quote_status_socket: [status: { symbolId: string; marketStatus: number }]
   trade_initialize_socket: [message: { id: string; data: { stockIds: string[] } }]
   tick_socket_opened: []
+  /** There has been no tick connection for a while. */
+  tick_socket_missed: []
   quote_socket_opened: []
   order_socket: [order: OrderRecord]
   updateChart: [charts: PushedChart | SyncRecord[]]

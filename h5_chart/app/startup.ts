@@ -94,12 +94,18 @@ function showSettings(): void {
   webChart_refresh_now()
 }
 
-/** Ticks that arrive while the page is hidden are dropped; the next one after that brings the symbol up to date. */
+/** Ticks that arrive while the page is hidden are dropped: when it is back, it asks for what it has missed. */
 function subscribeMarket(): void {
   const variety = useVarietyStore()
   const isShown = (symbolId: string) => symbolId === variety.stock.symbolId
   eventBus.on('quote_tick_socket', (tick) => {
     if (!document.hidden && isShown(tick.symbolId)) variety.updateStock(tick, { isTick: true })
+  })
+  eventBus.on('tick_socket_missed', () => {
+    variety.isCutOff = true
+  })
+  eventBus.on('tick_socket_opened', () => {
+    variety.isCutOff = false
   })
   eventBus.on('quote_status_socket', ({ symbolId, marketStatus }) => {
     if (isShown(symbolId)) variety.updateStock({ tradeStatus: marketStatus })

@@ -1,6 +1,7 @@
 /**
- * After a cut of the tick connection, or after the page was hidden, ticks are missing from the newest bar on. This fetches
- * the bars since then as soon as the chart is free to take them, or loads a chart anew that has failed to load meanwhile.
+ * After a cut of the tick connection, or after the page was hidden, ticks are missing from the newest bar on. This asks for the
+ * newest quote, and fetches the bars since then as soon as the chart is free to take them, or loads a chart anew that has
+ * failed to load meanwhile.
  */
 import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
@@ -8,6 +9,7 @@ import { eventBus } from '../eventBus'
 import { retryDelay } from '../net/retries'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
 
 export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, reload: () => Promise<void>): void {
   const chart = useChartStore()
@@ -47,6 +49,7 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
   }
 
   function missed(): void {
+    useVarietyStore().getSnapshotData()
     failures = 0
     gap = { since: gap?.since ?? panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0 }
     fill()

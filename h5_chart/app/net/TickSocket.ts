@@ -60,6 +60,10 @@ export class TickSocket extends PushSocket {
   private postsnapTimer: ReturnType<typeof setInterval> | undefined
   private readonly decoder = new TextDecoder()
   private lastTime = 0
+  /** ms without a connection after which the last price no longer counts as live. */
+  private readonly patience = 5000
+  /** Runs from the loss of a connection to the next one. */
+  private patienceTimer: ReturnType<typeof setTimeout> | undefined
 
   static getInstance(): TickSocket {
     TickSocket.instance ??= new TickSocket(`${env.tickWs}/tick`)
@@ -69,6 +73,13 @@ export class TickSocket extends PushSocket {
   constructor(url: string) {
     super(url)
     this.simulatePostSnapshots()
+    this.onlost()
+    // A phone that sleeps can't connect: that time doesn't count.
+    document.addEventListener('visibilitychange', () => {
+      if (this.patienceTimer === undefined) return
+      this.endPatience()
+      this.onlost()
+    })
   }
 
   sendSymbolIds(accountId: number | string, ids: readonly string[] | undefined): void {
@@ -79,7 +90,19 @@ export class TickSocket extends PushSocket {
 
   protected override onopen(): void {
     super.onopen()
+    this.endPatience()
     eventBus.emit('tick_socket_opened')
+  }
+
+  protected override onlost(): void {
+    this.patienceTimer ??= setTimeout(() => {
+      if (!document.hidden) eventBus.emit('tick_socket_missed')
+    }, this.patience)
+  }
+
+  private endPatience(): void {
+    clearTimeout(this.patienceTimer)
+    this.patienceTimer = undefined
   }
 
   protected override onmessage(event: MessageEvent): void {

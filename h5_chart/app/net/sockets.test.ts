@@ -81,6 +81,39 @@ test('an attempt to connect that gets no answer is followed by another', () => {
   expect(FakeSocket.opened).toHaveLength(2)
 })
 
+test('a tick connection is missed after 5 s, but not for what a phone has slept through', async () => {
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false)
+  const show = (isShown: boolean) => {
+    isHidden.mockReturnValue(!isShown)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  const missed = vi.fn()
+  eventBus.on('tick_socket_missed', missed)
+  new TickSocket('ws://x/tick')
+  vi.advanceTimersByTime(4900)
+  newest().accept()
+  vi.advanceTimersByTime(10_000)
+  newest().end()
+  vi.advanceTimersByTime(1000)
+  newest().end()
+  vi.advanceTimersByTime(3900)
+  expect(missed).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(200)
+  expect(missed, 'whatever was tried meanwhile').toHaveBeenCalledOnce()
+
+  newest().accept()
+  newest().end()
+  show(false)
+  vi.advanceTimersByTime(60_000)
+  show(true)
+  vi.advanceTimersByTime(4900)
+  expect(missed).toHaveBeenCalledOnce()
+  vi.advanceTimersByTime(200)
+  expect(missed).toHaveBeenCalledTimes(2)
+  eventBus.off('tick_socket_missed', missed)
+})
+
 test('snapshots stand in for ticks until the first frame, ten times at most', async () => {
   const snapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')

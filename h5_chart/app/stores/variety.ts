@@ -6,6 +6,7 @@ import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
 import {
   type ChartStock,
+  engine,
   getTimezoneOffset,
   panelPointsMap,
   type StockDetail,
@@ -20,13 +21,14 @@ import {
   webChartSetTradingSession,
   webchartSetOriginTradingHourByTL,
 } from '../../webchart/engine'
-import { eventBus } from '../eventBus'
+import { eventBus, type Tick } from '../eventBus'
 import { callNative } from '../host/bridge'
 import { delDialog } from '../host/dialogs'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { type ApiError, isCancelled, isUnanswered } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
+import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
 import { tradeApi } from '../net/tradeApi'
@@ -47,10 +49,12 @@ const heldTicks: TickArray[] = []
 
 /** ms that a request may be on its way. A bar that opened meanwhile belongs into the answer: the day's volume counts it. */
 const longestWay = 15_000
-/** How far ahead of the phone's clock the newest bars are asked for, ms. Prices tell when that clock is behind. */
-let lead = longestWay
+/** The time of a snapshot has no ms. */
+const snapshotStep = 1000
 
-let snapshotRequest: AbortController | undefined
+/** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
+let snapshots = new AbortController()
+let newestQuestion = {}
 let symbolRequest: AbortController | undefined
 let symbolAnswer: Promise<Stock | undefined> | undefined
 
@@ -79,10 +83,15 @@ export const useVarietyStore = defineStore('variety', {
     stock: {} as Stock,
     /** The symbol of a running replay. */
     replayStock: {} as Stock,
+    /** There has been no tick connection for a while: the market may be elsewhere by now. */
+    isCutOff: false,
   }),
 
   getters: {
     currentStock: (state): Stock => (useReplayStore().isReplay ? state.replayStock : state.stock),
+
+    /** Whether the price on show is no longer live. One of the past never was. */
+    isStale: ({ isCutOff }): boolean => isCutOff && !useReplayStore().isReplay,
 
     varietyStatusText: ({ stock }): string => {
       if (stock.active === SymbolActive.ENABLED && stock.stockStatus === StockStatus.LISTED) {
@@ -101,12 +110,13 @@ export const useVarietyStore = defineStore('variety', {
         const before = this.stock.symbolId
         clear(this.stock)
         // What is still to come is about the symbol before.
-        snapshotRequest?.abort()
+        snapshots.abort()
         symbolRequest?.abort()
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
       Object.assign(this.stock, values)
-      lead = Math.max(lead, (Number(values.time) || 0) - Date.now() + longestWay)
+      engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
+      if (isTick) snapshots.abort()
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -129,7 +139,7 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
-    marketTime: () => Date.now() + lead,
+    marketTime: () => Date.now() + engine.clockLag + longestWay,
 
     /** A page that is given up: the next one brings what these ticks did. */
     forgetHeldTicks(): void {
@@ -145,6 +155,17 @@ export const useVarietyStore = defineStore('variety', {
         const isOfChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
         if (panel && panelData.newFinish && isOfChart) webChart_addNewPoint(panel, tick, values)
       }
+      this.showQuote()
+    },
+
+    /** Gives the newest quote to the price lines and the legend: a page of bars has left them with its own last price. */
+    showQuote(): void {
+      const { panelData, panelName = '' } = useChartStore()
+      if (useReplayStore().isReplay) return
+      const stock = toRaw(this.stock)
+      // After a cut the page may know more than the last tick. Bars of long ago know nothing of today's price.
+      const isOfNewestBar = panelPointsMap[panelName]?.[0]?.c === Number(stock.close)
+      if (isOfNewestBar || !panelData.newFinish) set_webchart_panel_newPriceData(tickValuesOf(stock), panelName)
     },
 
     setReplayStock(values?: Partial<Stock>, replace = true): void {
@@ -172,20 +193,27 @@ export const useVarietyStore = defineStore('variety', {
       return newestSymbolAnswer(() => this.stock.symbolId === symbolId)
     },
 
+    /** Asks for the newest quote until the answer or a tick brings it. On a closed market no tick will. */
     async getSnapshotData(): Promise<void> {
-      snapshotRequest?.abort()
-      snapshotRequest = new AbortController()
       const { symbolId } = this.stock
       if (!symbolId) return
-      try {
-        const [snapshot] =
-          (await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, snapshotRequest.signal)) ?? []
-        const tick = snapshot && tickOfSnapshot(snapshot)
-        const isNews = tick && (tick.time ?? 0) >= (Number(this.stock.time) || 0)
-        if (isNews && this.stock.symbolId === symbolId) this.updateStock(tick)
-      } catch {
-        // The first tick brings the price.
-      }
+      if (snapshots.signal.aborted) snapshots = new AbortController()
+      const { signal } = snapshots
+      const question = {}
+      newestQuestion = question
+      await askUntilAnswered({
+        ask: async () => {
+          const [snapshot] = (await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)) ?? []
+          if (snapshot && !signal.aborted) this.addSnapshot(tickOfSnapshot(snapshot))
+        },
+        isWanted: () => question === newestQuestion && !signal.aborted && !useReplayStore().isReplay,
+      })
+    },
+
+    addSnapshot(tick: Tick): void {
+      if ((tick.time ?? 0) + snapshotStep <= (Number(this.stock.time) || 0)) return
+      this.updateStock(tick)
+      this.showQuote()
     },
 
     /** Loads the symbol's contract terms and gives the chart its trading sessions. */

@@ -46,7 +46,7 @@ export function updatedBar(
   const sign = signOfOtherVolume(period)
   const v = known(tick.v + sign * (bar.lastVol ?? 0), bar.v)
   const a = known(tick.a + sign * (bar.lastTurnOver ?? 0), bar.a)
-  // The first tick after a virtual one sets the bar's prices anew.
+  // Where only virtual ticks have been, the next tick sets the bar's prices anew.
   const { o, h, l } = bar.type === 0 ? { o: price, h: price, l: price } : bar
   return {
     t: bar.t,
@@ -60,7 +60,7 @@ export function updatedBar(
     ...changeSince(previous?.c, price),
     lastVol: bar.lastVol ?? v,
     lastTurnOver: bar.lastTurnOver ?? a,
-    type: tick.type,
+    type: bar.type === 0 ? tick.type : 1,
     endDay: bar.endDay,
     state: Math.sign(price - bar.c),
     ...(bar.isFirst && { isFirst: true }),
@@ -87,6 +87,7 @@ export function openedBar(previous: KLinePoint, slot: TimeSlot, tick: TickData, 
     lastTurnOver,
     endDay: tick.t,
     state: Math.sign(price - previous.c),
+    ...(tick.type === 0 && { type: 0 }),
   }
 }
 

@@ -98,11 +98,17 @@ test('a tick in the slot of the newest bar changes it', () => {
   expect(panelPointsMap.p[0]).toMatchObject({ h: 1.201, c: 1.2008, state: 0 })
 })
 
-test('a virtual tick is forgotten with the next one', () => {
+test('a virtual tick leaves a bar its range; a bar that only such ticks have made begins anew with the first real one', () => {
   minutes()
-  feed(tick('10:03:30', 1.3, { type: 0 }))
-  feed(tick('10:03:31', 1.21))
-  expect(panelPointsMap.p[0]).toMatchObject({ o: 1.21, h: 1.21, l: 1.21, c: 1.21, type: 1 })
+  feed(tick('10:03:30', 1.2004, { type: 0 }))
+  feed(tick('10:03:31', 1.2001))
+  expect(panelPointsMap.p[0]).toMatchObject({ o: 1.2, h: 1.2005, l: 1.1995, c: 1.2001 })
+  feed(tick('10:04:01', 1.3, { type: 0 }))
+  feed(tick('10:04:02', 1.31, { type: 0 }))
+  feed(tick('10:04:03', 1.21))
+  feed(tick('10:04:04', 1.22, { type: 0 }))
+  feed(tick('10:04:05', 1.2))
+  expect(panelPointsMap.p[0]).toMatchObject({ t: at('10:04'), o: 1.21, h: 1.22, l: 1.2, c: 1.2 })
 })
 
 test.each([

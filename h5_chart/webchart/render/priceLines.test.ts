@@ -29,6 +29,7 @@ afterEach(() => {
   vi.useRealTimers()
   clearCharts()
   engine.webChart_ReplayMode = 0
+  engine.clockLag = 0
 })
 
 test.each([
@@ -40,6 +41,9 @@ test.each([
 ])('with %s ms left the countdown reads %s', (left, text) => {
   panel.x_stand_array = [{ s: now, e: now + left }]
   expect(formatFinishTime(panel)).toBe(text)
+  vi.setSystemTime(now - 150_000)
+  engine.clockLag = 150_000
+  expect(formatFinishTime(panel), 'on a phone whose clock is behind').toBe(text)
 })
 
 /** Tag texts, without the labels of the grid rows. */

@@ -102,7 +102,7 @@ export function drawRectText(ctx: Context, { text, finishTime, panelParam, style
 
 /** The time until the newest bar closes: days and hours, or a clock. Null when less than a second is left. */
 export function formatFinishTime(panel: _PanelParam): string | null {
-  const remaining = (panel.x_stand_array[0]?.e ?? 0) - Date.now()
+  const remaining = (panel.x_stand_array[0]?.e ?? 0) - Date.now() - engine.clockLag
   if (remaining < SECOND) return null
   const days = Math.floor(remaining / DAY)
   const hours = Math.floor(remaining / HOUR) % 24

@@ -86,6 +86,8 @@ interface EngineState {
   __shiftPressed: boolean
   /** Language code of the texts on the chart; the app sets it whenever the user's language changes. */
   webchart_current_lang: string
+  /** ms by which the phone's clock is behind the market's, at least; the app writes it when a tick seems to come from the future. */
+  clockLag: number
   /** 0 off, 1 training, 2 exam; written by the replay switch. */
   webChart_ReplayMode: number
   /** What the last touch found. */
@@ -120,6 +122,7 @@ export const engine: EngineState = {
   webchart_cross_draw_measure_startInfo: null,
   __shiftPressed: false,
   webchart_current_lang: 'en',
+  clockLag: 0,
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,
   _prevClickedDrawObjName: null,

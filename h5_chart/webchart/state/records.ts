@@ -24,7 +24,7 @@ export interface KLinePoint {
   /** Volume and turnover of the day that lie outside this bar; read on the newest bar only. */
   lastVol?: number
   lastTurnOver?: number
-  /** Type of the last tick folded in: 0 virtual, 1 real. */
+  /** 0 while only virtual ticks have made the bar, 1 once a tick has changed one with real prices. */
   type?: number
   /** A time of the trading day whose sums the newest bar knows. In the Tick period, earlier ticks are refused. */
   endDay?: number

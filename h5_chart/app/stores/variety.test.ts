@@ -1,0 +1,77 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type _PanelParam, panelPointsMap, webChart_addPoints } from '../../webchart/engine'
+import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { quotesApi } from '../net/quotesApi'
+import type { SnapshotRecord, Stock } from '../records'
+import { useChartStore } from './chart'
+import { useReplayStore } from './replay'
+import { useVarietyStore } from './variety'
+
+const noon = Date.UTC(2024, 0, 10, 12)
+const quote = { symbolId: '7', bidPrice: '103.9', askPrice: '104.1', close: '104', vol: 9, turnOver: 9, tickType: '1' }
+const tick = (close: string, time: number): Partial<Stock> => ({ ...quote, close, time })
+
+let panel: _PanelParam
+let variety: ReturnType<typeof useVarietyStore>
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  variety = useVarietyStore()
+  panel = addPanel('main', makeBars(10, noon), { period: 'H1', stock: { symbolId: '7' } })
+  Object.assign(useChartStore().panelData, { panelName: 'main', dataCount: 10, newFinish: true, loading: false })
+  variety.updateStock(tick('103', noon + 1000), { isTick: true })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  clearCharts()
+})
+
+/** The service's newest bars, of which the last one closes at this price. */
+function addPage(close: number): void {
+  const [newest, ...older] = makeBars(3, noon)
+  webChart_addPoints(panel, [{ ...newest, c: close }, ...older], 1, noon)
+  variety.addHeldTicks()
+}
+const line = () => panel._newPrice_obj
+
+test('after a page of bars the price line stands where the newest of page and ticks is', () => {
+  const { panelData } = useChartStore()
+  addPage(103)
+  expect(line(), 'a page without news').toMatchObject({ c: 103, buy: 103.9, sell: 104.1 })
+  panelData.loading = true
+  variety.updateStock(tick('104', noon + 5000), { isTick: true })
+  addPage(103)
+  expect([panelPointsMap.main[0].c, line().c], 'a tick while it was on its way').toEqual([104, 104])
+  addPage(105)
+  expect(line(), 'a page that knows more').toMatchObject({ c: 105 })
+  panelData.newFinish = false
+  addPage(50)
+  expect(line(), 'a page of long ago').toMatchObject({ c: 104 })
+})
+
+test('a snapshot is asked for until it answers, and counts unless something newer has come or is shown', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const snapshot = { ...quote, close: '106', spread: 2, time: noon / 1000 + 9 } as unknown as SnapshotRecord
+  const answer = (time = snapshot.time) =>
+    new Promise<SnapshotRecord[]>((done) => setTimeout(done, 100, [{ ...snapshot, time }]))
+  const ask = vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(() => answer())
+  const priceAfter = async (meanwhile = () => {}) => {
+    variety.stock.close = '103'
+    variety.getSnapshotData()
+    meanwhile()
+    await vi.advanceTimersByTimeAsync(1500)
+    return variety.stock.close
+  }
+  expect(await priceAfter(() => variety.updateStock(tick('104', noon + 9500), { isTick: true }))).toBe('104')
+  expect(await priceAfter(() => variety.updateStock({ symbolId: '8', close: '1' }, { isChange: true }))).toBe('1')
+  variety.updateStock(tick('103', noon + 9500), { isChange: true })
+  const replay = useReplayStore()
+  expect(await priceAfter(() => replay.$patch({ replayMode: 1 }))).toBe('103')
+  replay.$patch({ replayMode: 0 })
+  ask.mockImplementationOnce(() => answer(noon / 1000 + 8))
+  expect(await priceAfter(), 'an old one').toBe('103')
+  ask.mockRejectedValueOnce(new Error('offline'))
+  expect(await priceAfter(), 'of the same second as the last tick').toBe('106')
+  vi.useRealTimers()
+})
