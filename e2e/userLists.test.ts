@@ -6,6 +6,7 @@ import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
+import { Hand } from './hand'
 
 let browser: Browser
 let standin: Standin
@@ -60,4 +61,47 @@ test('a star set on a bad line joins what other phones have starred, also after 
   await chart.call('login', JSON.stringify({ uid, token }))
   await expect.poll(() => onServer(users[1])).toEqual(await shown())
   expect(await shown()).not.toContain(circle)
+})
+
+test('a new template of a drawing replaces none of another phone unasked, and waits for the list of them', async () => {
+  const trendline = 9
+  const templates = async () =>
+    (await call(standin, trader, 'GET /quotes/syncLine/getUserDrawTemplate', { type: trendline })).data
+  const name = 'Trendline Templates1'
+  standin.control.fail({ path: 'getUserDrawTemplate', status: 503 })
+  await openChart()
+  const hand = await Hand.on(chart.page)
+  await chart.page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), trendline)
+  await chart.page.waitForFunction((type) => Object(window)._curDrawingToolType === type, trendline)
+  for (const place of [
+    { x: 80, y: 500 },
+    { x: 220, y: 420 },
+  ]) {
+    await hand.tap(place)
+  }
+  const bar = chart.page.locator('.edit-tools')
+  const save = async () => {
+    await bar.getByRole('button').first().tap()
+    await chart.page.getByText('Save as Template...').tap()
+    await chart.page.locator('.sheet textarea').fill(name)
+    await button('Done').tap()
+  }
+  await save()
+  await chart.page.getByText('Network Error').waitFor()
+
+  const made = { name, type: trendline, content: '{"lineWidth":4}' }
+  await call(standin, trader, 'POST /quotes/syncLine/postUserDrawTemplate', made)
+  standin.control.calm()
+  await button('Done').tap()
+  const question = chart.page.getByText(/already have a template/)
+  await question.waitFor()
+  // The phone's back gesture is no answer.
+  await chart.call('getHasDialog')
+  await question.waitFor({ state: 'hidden' })
+  expect(await templates()).toMatchObject([made])
+  await save()
+  await question.waitFor()
+  await button('Confirm').tap()
+  await chart.page.getByText('Saved').waitFor()
+  expect(await templates()).toMatchObject([{ name, content: expect.stringContaining('lineColor') }])
 })

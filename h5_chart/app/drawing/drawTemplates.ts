@@ -4,13 +4,14 @@ import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
 import { type DrawObj, webChart_DrawToolOptions } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { messageOf } from '../format/errors'
-import { confirmDialog } from '../host/dialogs'
-import { htmlText, t } from '../locales/translator'
+import { t } from '../locales/translator'
+import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import type { DrawTemplate } from '../records'
 import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
 import { drawToolLabel } from '../tables/drawTools'
+import { saveTemplate } from '../templates/newTemplate'
 import { factoryStyle, textTools } from './factoryStyle'
 
 /** An entry with a text for its type is an action. */
@@ -21,8 +22,11 @@ export const isTemplate = (entry: TemplateEntry): entry is DrawTemplate => typeo
 /** Their languages write no blank between two words. */
 const closeLanguages: readonly string[] = ['cn', 'tw', 'jp', 'ko']
 
-/** By tool; a tool without a list hasn't been asked for. They outlive the selection. */
+/** By tool; the templates of a tool without a list aren't known. They outlive the selection, but not the sign-out. */
 const lists = reactive<Record<number, DrawTemplate[]>>({})
+eventBus.on('logout', () => {
+  for (const type of Object.keys(lists)) delete lists[Number(type)]
+})
 
 /** The first free number behind the tool's name. */
 function freeTemplateName(prefix: string, names: readonly string[]): string {
@@ -50,23 +54,21 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
   const defaultName = ref('')
   const listOf = (type: number | undefined) => (type === undefined ? [] : (lists[type] ?? []))
 
+  let isOpen = true
   async function load(): Promise<void> {
     const type = selected()?.type
-    if (!main.isLogin || type === undefined || lists[type]) return
+    if (!main.isLogin || type === undefined) return
     const { uid } = main
-    try {
-      const list = await quotesApi.getDrawTemplate({ type })
-      if (main.uid === uid) lists[type] = list ?? []
-    } catch {
-      // The next drawing of this tool asks again.
-    }
+    const isWanted = () => isOpen && main.uid === uid && selected()?.type === type && !lists[type]
+    const known = await askUntilAnswered({ ask: () => quotesApi.getDrawTemplate({ type }), isWanted })
+    if (known) lists[type] = known.answer ?? []
   }
   watch(() => selected()?.type, load, { immediate: true })
-  const forget = () => {
-    for (const type of Object.keys(lists)) delete lists[Number(type)]
-  }
-  eventBus.on('login', load).on('logout', forget)
-  onBeforeUnmount(() => eventBus.off('login', load).off('logout', forget))
+  eventBus.on('login', load)
+  onBeforeUnmount(() => {
+    isOpen = false
+    eventBus.off('login', load)
+  })
 
   const tempList = computed((): TemplateEntry[] => [
     { type: 'save', name: `${t('chart.saveTempTo')}...` },
@@ -74,9 +76,12 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
     ...listOf(selected()?.type),
   ])
 
+  let isSaving = false
   function addTemp(): void {
     const drawing = selected()
     if (!drawing || !main.hasLogin()) return
+    // The phone's back gesture closes the question of a save, which is never answered then.
+    isSaving = false
     const blank = closeLanguages.includes(main.lang) ? '' : ' '
     const prefix = `${drawToolLabel(drawing)}${blank}${t('chart.template')}`
     defaultName.value = freeTemplateName(
@@ -102,30 +107,27 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
     if (value) target.value = value
   }
 
-  let isSaving = false
   async function saveTemp(name: string): Promise<void> {
     const drawing = selected()
     if (!drawing || isSaving) return
     const { type } = drawing
+    const fields = Object.keys(webChart_DrawToolOptions[type] ?? {})
+    const style = Object.fromEntries(fields.map((field) => [field, drawing[field]]))
+    if (textTools.includes(type)) style.value = ''
+    const template = { name, type, content: JSON.stringify(style) }
     isSaving = true
     try {
-      if (listOf(type).some((known) => known.name === name)) {
-        const agreed = await confirmDialog(t('chart.tips'), htmlText('chart.tempNameExist', { x: name })).then(
-          () => true,
-          () => false,
-        )
-        if (!agreed) return
-      }
-      const fields = Object.keys(webChart_DrawToolOptions[type] ?? {})
-      const style = Object.fromEntries(fields.map((field) => [field, drawing[field]]))
-      if (textTools.includes(type)) style.value = ''
-      const template = { name, type, content: JSON.stringify(style) }
-      const id = await quotesApi.addDrawTemplate(template)
+      const saved = await saveTemplate(
+        name,
+        () => quotesApi.getDrawTemplate({ type }),
+        () => quotesApi.addDrawTemplate(template),
+      )
+      if (!saved) return
       showToast(t('chart.saveSuccess'))
       showAddTempDialog.value = false
-      const list = [...listOf(type)]
+      const list = [...saved.list]
       const place = list.findIndex((known) => known.name === name)
-      list.splice(place < 0 ? list.length : place, 1, { ...template, id })
+      list.splice(place < 0 ? list.length : place, 1, { ...template, id: saved.id })
       lists[type] = list
     } catch (error) {
       showToast(messageOf(error))
@@ -137,7 +139,7 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
   async function delTemp({ id, type }: DrawTemplate): Promise<void> {
     try {
       await quotesApi.delDrawTemplate({ idList: [id] })
-      lists[type] = listOf(type).filter((known) => known.id !== id)
+      if (lists[type]) lists[type] = lists[type].filter((known) => known.id !== id)
     } catch (error) {
       showToast(messageOf(error))
     }

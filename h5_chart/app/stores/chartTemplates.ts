@@ -1,24 +1,33 @@
 /** The user's chart templates, and those of the service. */
 import { shallowRef } from 'vue'
+import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartTemplate } from '../records'
 import { useMainStore } from './main'
 
 export function useChartTemplates() {
-  const chartTempList = shallowRef<ChartTemplate[]>([])
+  /** Not known until the service has answered whoever has the page. */
+  const chartTempList = shallowRef<ChartTemplate[]>()
+  let owner: number | string | undefined
 
-  /** Tells whether the list is that of the server; else the templates that are known stay. */
-  async function getChartTempList(): Promise<boolean> {
-    const { uid } = useMainStore()
-    try {
-      const templates = await quotesApi.getChartTemplate()
-      if (useMainStore().uid !== uid) return false
-      chartTempList.value = templates ?? []
-      return true
-    } catch {
-      return false
-    }
+  /** Asks once. When it fails, the templates that are known stay. */
+  async function askChartTempList(): Promise<void> {
+    const main = useMainStore()
+    const { uid } = main
+    const before = chartTempList.value
+    const templates = (await quotesApi.getChartTemplate()) ?? []
+    // One that was saved or deleted since is newer than the answer.
+    if (main.uid === uid && chartTempList.value === before) chartTempList.value = templates
   }
 
-  return { chartTempList, getChartTempList }
+  /** For whoever has the page from now on. */
+  async function getChartTempList(): Promise<void> {
+    const main = useMainStore()
+    const { uid } = main
+    if (owner !== uid) chartTempList.value = undefined
+    owner = uid
+    await askUntilAnswered({ ask: askChartTempList, isWanted: () => main.uid === uid && !chartTempList.value })
+  }
+
+  return { chartTempList, askChartTempList, getChartTempList }
 }

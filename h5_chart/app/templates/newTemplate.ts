@@ -1,0 +1,36 @@
+/** How a new template is saved. The service puts it in the place of the one that has its name already. */
+import { confirmDialog } from '../host/dialogs'
+import { htmlText, t } from '../locales/translator'
+import { useMainStore } from '../stores/main'
+
+interface Named {
+  readonly name: string
+  readonly isDefault?: boolean
+}
+
+/**
+ * Other devices make templates, too, so the list is asked for each time, and without it nothing is saved. Gives the new
+ * template's id and the list before it; nothing when the user wants to keep the one of this name, or has left.
+ */
+export async function saveTemplate<Template extends Named, Id>(
+  name: string,
+  askList: () => Promise<Template[]>,
+  send: () => Promise<Id>,
+): Promise<{ id: Id; list: Template[] } | undefined> {
+  const main = useMainStore()
+  const { uid } = main
+  const answer = await askList().catch(() => {
+    throw new Error(t('chart.networkAnomaly'))
+  })
+  const list = answer ?? []
+  if (list.some((known) => known.name === name && !known.isDefault)) {
+    try {
+      await confirmDialog(t('chart.tips'), htmlText('chart.tempNameExist', { x: name }))
+    } catch {
+      return undefined
+    }
+  }
+  if (main.uid !== uid) return undefined
+  const id = await send()
+  return main.uid === uid ? { id, list } : undefined
+}
