@@ -57,6 +57,7 @@ afterEach(() => {
 test('the list grows as it is scrolled, and loses what is deleted without a new load', async () => {
   show(reviews)
   await expect.poll(() => entries().length).toBe(20)
+  expect(all('.sheet-body .words')[0].textContent).toMatch(/Replay Time.*Replay Results.*-12\.50 USD/)
   const scrollDown = () => document.querySelector('.sheet-body')?.scrollTo({ top: 1e6 })
   scrollDown()
   await expect.poll(() => entries().length).toBe(40)

@@ -132,8 +132,12 @@ const shownByName: readonly number[] = [
   SymbolType.stock,
 ]
 
-/** Stocks and indices go by their name, all others by their code; EUR-USD reads EUR/USD. */
-export function symbolDisplayName(stock: NamedSymbol): string | undefined {
-  const text = shownByName.includes(Number(stock.symbolType)) ? stock.name : stock.uniqueCode || stock.symbolCode
-  return text ? text.replace('-', '/') : undefined
+/** Stocks and indices go by their name, all others by their code. The other one comes second. */
+export function symbolNames({ symbolType, name, uniqueCode, symbolCode }: NamedSymbol): (string | undefined)[] {
+  const code = uniqueCode || symbolCode
+  return shownByName.includes(Number(symbolType)) ? [name, code] : [code, name]
 }
+
+/** EUR-USD reads EUR/USD. */
+export const symbolDisplayName = (stock: NamedSymbol): string | undefined =>
+  symbolNames(stock)[0]?.replace('-', '/') || undefined
