@@ -165,8 +165,14 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await page.locator('.trading-btn .trade').tap()
   await chart.tapSeen(page.locator('.sheet .submit'))
   await page.locator('.sheet .done').waitFor()
+  expect(await page.locator('.sheet header', { has: page.locator('.done') }).textContent()).toMatch(/XAU\/USD\s*Gold$/)
+  const tip = page.getByText('View or manage trade orders')
+  expect(await tip.count()).toBe(0)
   await chart.emit('closePopup')
-  expect((await replay()).replayState).toBe(3)
+  await tip.waitFor()
+  await page.touchscreen.tap(100, 300)
+  await page.locator('.trading-btn').getByLabel('Close').tap()
+  expect([await tip.count(), (await replay()).replayState]).toEqual([0, 3])
 
   await chart.choosePeriod('H4')
   await page.getByText('Got it').tap()
@@ -306,9 +312,8 @@ test('a replay is saved, and taken up again where it was; what a lost answer cos
   expect((await chart.bars())[0][0]).toBe(saved)
 })
 
-test('a stop shows that it waits, and the finished replay opens again with all of its orders, after a question', async () => {
+test('the finished replay comes into the history with all of its orders, and opens again after a question', async () => {
   const { page } = chart
-  const isBusy = (name: string) => page.getByLabel(name).getAttribute('aria-busy')
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
   await page.getByLabel('Start Replay').tap()
@@ -334,15 +339,13 @@ test('a stop shows that it waits, and the finished replay opens again with all o
   })
   standin.control.delay({ ms: 1500, path: 'closeOrderBatch' })
   await chart.tapSeen(page.getByLabel('Stop Replay'))
-  await expect.poll(() => isBusy('Stop Replay')).toBe('true')
   await page.locator('.sheet .row', { hasText: 'Trades' }).waitFor()
-  expect(await isBusy('Stop Replay')).toBe('false')
-
   await chart.emit('closePopup')
   await expect.poll(() => page.locator('.sheet').count()).toBe(0)
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
-  await page.getByText('Open Chart').first().tap()
+  // The service doesn't know all of it yet when the list opens.
+  await page.locator('.sheet .row', { hasText: 'Just now' }).getByText('Open Chart').tap()
   const trades = async () => {
     type Order = Record<'orderType' | 'uniqueCode' | 'digits' | 'checkFlag', unknown>
     const { userHistoryOrderList: orders } = await chart.store<{ userHistoryOrderList: Order[] }>('order')
@@ -351,6 +354,46 @@ test('a stop shows that it waits, and the finished replay opens again with all o
     return reopened.map(({ uniqueCode, digits }) => [uniqueCode, digits])
   }
   await expect.poll(trades).toEqual(Array(2).fill(['XAU-USD', 2]))
+})
+
+test('a training’s result counts every order, however late or lost what the service is told of them, and is unknown before', async () => {
+  const { page } = chart
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  await page.getByLabel('Start Replay').tap()
+  await page.getByLabel('Pause Replay').waitFor()
+  standin.control.delay({ ms: 700, path: 'addOrder' })
+  standin.control.fail({ status: 503, path: 'closeOrderBatch' })
+  /** Two orders open, one closes, and the replay is stopped in the same moment. */
+  const profit = await page.evaluate(async () => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    const [orders, { currentPrice }] = [$pinia._s.get('order'), $pinia._s.get('replay')]
+    const buy = { orderType: 0, price: currentPrice.buy + 3, ticketAmount: 100 }
+    const { orderId } = await orders.createdOrder(buy)
+    await orders.createdOrder(buy)
+    await orders.closeOrder({ orderId, ticketAmount: 100 })
+    return orders.holdList[0].totalProfit + orders.historyList[1].totalProfit
+  })
+  expect(profit).toBeLessThan(-600)
+  await chart.tapSeen(page.getByLabel('Stop Replay'))
+  const again = page.locator('.sheet').getByText('Please try again.')
+  await again.waitFor()
+  const row = (name: string) => page.locator('.sheet .row', { hasText: name }).textContent()
+  expect([await page.locator('.sheet header strong').textContent(), await row('Trades')]).toEqual([
+    expect.stringMatching(/^\s*--\s*$/),
+    expect.stringContaining('-- / -- lots'),
+  ])
+
+  standin.control.calm()
+  await again.tap()
+  await expect.poll(() => row('Trades')).toContain('2 / 2.00 lots')
+  const result = `${profit.toFixed(2)} USD`
+  expect(await page.locator('.sheet header strong').textContent()).toContain(result)
+  await chart.emit('closePopup')
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.replay-tool').getByLabel('More').tap()
+  await page.getByText('Replay History').tap()
+  await expect.poll(() => page.locator('.sheet .words').first().textContent()).toContain(result)
 })
 
 test('a replay tells no price of today, in full screen or outside, whether it knows its own or not', async () => {

@@ -231,6 +231,27 @@ test('the market opens pending orders and closes held ones once their price has 
   await expect.poll(outcomes).toEqual(wishes.map(([, outcome]) => outcome))
 })
 
+test('a review counts each order once, also when messages come again and late', async () => {
+  const standin = await start()
+  const ask = async (what: string, body: object) => (await call(standin, trader, what, body)).data
+  const account = { accountNum: 1, depositCurrency: 'USD', initFund: 1000, lever: 1, stopOutLevel: 50, commissions: 0 }
+  const terms = { reviewMode: 1, commissionsCurrency: 'USD', spreads: 0, profitLossCurrency: 'USD', exType: 1 }
+  const range = { startTime: 0, endTime: 1, symbolId: '5625' }
+  const reviewId = await ask('POST /review/addViewInfo', { ...account, ...terms, ...range })
+  const order = { reviewId, orderId: 10_001, orderType: 0, orderStatus: 5, ticket: 1 }
+  const closing = { reviewId, updateList: [{ ...order, orderStatus: 9, totalProfit: -3457 }], addList: [] }
+  for (const [what, body] of [
+    ['POST /review/addOrder', order],
+    ['POST /review/closeOrderBatch', closing],
+    ['POST /review/closeOrderBatch', closing],
+    ['POST /review/addOrder', order],
+  ] as const) {
+    await ask(what, body)
+  }
+  const result = await ask('POST /review/finish', { reviewId, reviewEndTime: 1, duration: 1 })
+  expect(result).toMatchObject({ profitLoss: -3457, numberOfTransactions: 1 })
+})
+
 test('the tick socket sends what the bars hold, however fast the clock runs', async () => {
   const standin = await start()
   const page = await connect(standin, '/tick')

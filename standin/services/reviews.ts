@@ -109,11 +109,14 @@ function reviewOf(call: Call, reviewId: unknown): Review {
   return review
 }
 
-/** Takes over what is new of an order. */
-function keep(review: Review, given: Fields): void {
+/**
+ * Takes over what is new of an order. A message without an answer comes again, and the first one may still arrive after later
+ * ones: an order is added once, and one that has closed stays as it is.
+ */
+function keep(review: Review, given: Fields, isNew = false): void {
   const known = review.orders.find(({ orderId }) => String(orderId) === String(given.orderId))
-  if (known) Object.assign(known, given)
-  else review.orders.push(given)
+  if (!known) review.orders.push(given)
+  else if (!isNew && known.orderStatus !== closed) Object.assign(known, given)
 }
 
 const tradesOf = ({ orders }: Review) =>
@@ -197,7 +200,7 @@ export const reviewCalls: Calls = {
 
   'POST /review/addOrder': async (call) => {
     const order = record(call.body) ?? {}
-    keep(reviewOf(call, order.reviewId), order)
+    keep(reviewOf(call, order.reviewId), order, true)
     await call.store.save()
   },
 
@@ -205,7 +208,8 @@ export const reviewCalls: Calls = {
     const orders = listOf(record)
     const { reviewId, updateList, addList } = read(call.body, { reviewId: number, updateList: orders, addList: orders })
     const review = reviewOf(call, reviewId)
-    for (const order of [...updateList, ...addList]) keep(review, order)
+    for (const order of updateList) keep(review, order)
+    for (const order of addList) keep(review, order, true)
     await call.store.save()
   },
 

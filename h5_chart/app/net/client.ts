@@ -41,6 +41,15 @@ interface Envelope {
 
 const isEnvelope = (body: unknown): body is Envelope => typeof body === 'object' && body !== null && 'code' in body
 
+/** What a service says to a signature that it doesn't take. */
+const unauthorised = 401
+/**
+ * Whether an error says nothing of what was asked: no answer came, something failed on the way or in the service, or it has
+ * seen the signature before. When a connection breaks, the browser itself sends the request again.
+ */
+export const leavesOpen = (error: unknown): boolean =>
+  isUnanswered(error) || (error instanceof ApiError && (error.status === unauthorised || Number(error.status) >= 500))
+
 /** Nothing came, or something on the way answered in the service's place, such as a gateway or a hotel's sign-in page. */
 export const noAnswer = () =>
   new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))

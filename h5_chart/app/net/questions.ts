@@ -31,15 +31,23 @@ export async function askUntilAnswered<Answer>({
   return undefined
 }
 
-/** After so many failures, this one not counted. A phone that has its line back doesn't wait any longer. */
+const pauses = new Set<() => void>()
+
+/** After so many failures, this one not counted. */
 export function pauseBefore(failures: number): Promise<void> {
   return new Promise((resolve) => {
     const end = () => {
       clearTimeout(timer)
-      removeEventListener('online', end)
+      pauses.delete(end)
       resolve()
     }
     const timer = setTimeout(end, retryDelay(failures))
-    addEventListener('online', end)
+    pauses.add(end)
   })
 }
+
+/** Whatever waits for its next try has it now: the user asks for it, or the phone has its line back. */
+export function tryNow(): void {
+  for (const end of pauses) end()
+}
+addEventListener('online', tryNow)

@@ -14,13 +14,13 @@ export const tradeApi = {
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) => client.get<OrderRecord[]>('/trade/order/list', params),
   getHistoryOrderList: (params: Params) => client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params),
   getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) => client.get<Stock>('/symbol/rate', params, signal),
-  reviewAddorder: (order: Params) => client.post<void>('/review/addOrder', order),
+  reviewAddorder: (order: Params) => client.ask<void>('/review/addOrder', order),
   getReplayId: (settings: Params, signal?: AbortSignal) => client.ask<Id>('/review/addViewInfo', settings, signal),
   getReplayIdFromLoadSave: (archive: Params) => client.ask<Id>('/review/addReviewArchive', archive),
   getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
     client.get<ReviewOrders>('/review/getOrderListByReviewId', params),
   reviewCloseOrder: (request: Params) => client.ask<void>('/review/closeOrderBatch', request),
-  reviewUpdateOrder: (order: Params) => client.post<void>('/review/updateOrder', order),
+  reviewUpdateOrder: (order: Params) => client.ask<void>('/review/updateOrder', order),
   getReviewResult: (request: Params) => client.ask<ReviewResult>('/review/finish', request),
   addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
   getInfoList: (params: Params) =>

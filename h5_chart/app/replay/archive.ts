@@ -83,7 +83,7 @@ export async function saveArchive(player: Pick<Player, 'training' | 'heldBar'>):
 async function fetchArchive({ id, stock }: ReplaySummary, isWanted: () => boolean): Promise<ReplayArchive | undefined> {
   let failure = t('chart.loadSaveFailed')
   try {
-    const archive = completeArchive(await useReplayStore().waitFor('start', quotesApi.getReplayInfo({ id })))
+    const archive = completeArchive(await useReplayStore().waitFor(quotesApi.getReplayInfo({ id })))
     if (archive) return isWanted() ? archive : undefined
   } catch (error) {
     const isDelisted = error instanceof ApiError && error.subCode === delisted
@@ -130,10 +130,7 @@ export async function loadArchive(
   showDrawings(archive.drawList)
   loadTimeRanges()
   const [reviewId, newest] = (await loadTerms(player))
-    ? await Promise.all([
-        replay.waitFor('start', registerAgain(archive)).catch(() => undefined),
-        player.load(replayTime),
-      ])
+    ? await Promise.all([replay.waitFor(registerAgain(archive)).catch(() => undefined), player.load(replayTime)])
     : []
   if (own !== player.training) return
   if (!reviewId || !newest) {

@@ -9,6 +9,7 @@ import {
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import type { KLineLoader } from '../chart/historyLoader'
 import { eventBus } from '../eventBus'
+import { noAnswer } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import { useChartStore } from '../stores/chart'
@@ -17,7 +18,7 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { createPlayer, type Player } from './player'
-import { changeStart } from './starts'
+import { changeStart, startAnywhere } from './starts'
 import { barSoFar } from './times'
 
 const [minute, hour] = [60_000, 3_600_000]
@@ -282,4 +283,21 @@ test('after a look at another replay the next one has the account that the trade
   replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
   await changeStart(player, { startTime: noon, endTime: noon + hour })
   expect(replay.replayUserSetting).toMatchObject(own)
+})
+
+test('a replay that may begin anywhere does so as soon as the service tells where there are bars', async () => {
+  player.reset()
+  const ask = vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockRejectedValueOnce(noAnswer())
+  ask.mockResolvedValue({ periodList: [{ period: 'M5', firstTime: noon, lastTime: noon }] })
+  vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({})
+  const start = startAnywhere(player)
+  await vi.advanceTimersByTimeAsync(500)
+  expect([replay.replayState, replay.isAwaited]).toEqual([ReplayState.NOT_START, true])
+  await vi.advanceTimersByTimeAsync(1000)
+  await start
+  expect([replay.replayState, replay.isAwaited, replay.startTime]).toEqual([
+    ReplayState.READY,
+    false,
+    noon + 5 * minute,
+  ])
 })

@@ -72,7 +72,7 @@ export function createPlayer(loader: KLineLoader) {
   function reset(): void {
     training.registration?.abort()
     training = {}
-    replay.awaited = undefined
+    replay.isAwaited = false
     heldBar.release()
     bars.clear()
     stopBars()
@@ -124,7 +124,7 @@ export function createPlayer(loader: KLineLoader) {
     own.registration = registration
     const setting = reviewSetting(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
     const answer = tradeApi.getReplayId(setting, registration.signal)
-    const reviewId = await replay.waitFor('start', answer).catch(() => undefined)
+    const reviewId = await replay.waitFor(answer).catch(() => undefined)
     // Left, begun anew or paused meanwhile. The next start registers with what is chosen by then.
     if (own !== training || own.registration !== registration) return false
     own.registration = undefined
@@ -201,9 +201,9 @@ export function createPlayer(loader: KLineLoader) {
     clock.stop()
     bars.queue.clear()
     Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
-    // Where the orders are closed. The rest of the bars may be on the chart before the service has confirmed that.
+    // Where the orders are closed. After a stop the rest of the bars comes onto the chart.
     const { sell, startTime, endTime } = replay.currentPrice
-    await replay.waitFor('stop', orders.closeOrDelectAll({ type: 'closeAll' }))
+    await orders.closeOrDelectAll({ type: 'closeAll' })
     if (own !== training) return
     delete_all_order_list(true)
     eventBus.emit('replay_finish', {

@@ -11,8 +11,6 @@ import {
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
 import { Direction, moveCursor } from '../chart/historyLoader'
-import { showToast } from '../host/kit'
-import { t } from '../locales/translator'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { ReplayMode, ReplayState } from '../tables/replay'
@@ -47,12 +45,8 @@ async function loadStart(player: Player): Promise<void> {
 
 export async function startAnywhere(player: Player): Promise<void> {
   const own = player.training
-  const ranges = await loadTimeRanges()
-  if (own !== player.training) return
-  if (!ranges) {
-    showToast(t('chart.openReplayAgain'))
-    return
-  }
+  const ranges = await useReplayStore().waitFor(loadTimeRanges())
+  if (!ranges || own !== player.training) return
   setRange(randomStart(rangeOfPeriod(ranges, useChartStore().currentPeriod.name), Date.now()))
   await loadStart(player)
 }

@@ -1,6 +1,7 @@
 /** The symbol of a replay, and what is known of it then: its terms of that time, and which bars the server has. */
+
+import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
-import { retryDelay } from '../net/retries'
 import type { Stock } from '../records'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
@@ -26,20 +27,17 @@ export function changeStock(stock: Partial<Stock>): void {
   useVarietyStore().giveToChart()
 }
 
-/** Which times each period has bars of. Without them no other times can be chosen, so it is tried until they are there. */
-export async function loadTimeRanges(failures = 0): Promise<readonly PeriodRange[] | undefined> {
+/** Which times each period has bars of. Without them no other times can be chosen. */
+export async function loadTimeRanges(): Promise<readonly PeriodRange[] | undefined> {
   const replay = useReplayStore()
   const variety = useVarietyStore()
   const { symbolId = '' } = variety.replayStock
-  const isWanted = () => replay.isReplay && variety.replayStock.symbolId === symbolId
-  try {
-    const { periodList } = await quotesApi.getStockKLineTimeRange({ symbolId })
-    if (isWanted()) replay.kLineTimeRange = periodList
-    return periodList
-  } catch {
-    setTimeout(() => isWanted() && loadTimeRanges(failures + 1), retryDelay(failures))
-    return undefined
-  }
+  const known = await askUntilAnswered({
+    ask: async () => (await quotesApi.getStockKLineTimeRange({ symbolId })).periodList,
+    isWanted: () => replay.isReplay && variety.replayStock.symbolId === symbolId,
+  })
+  if (known) replay.kLineTimeRange = known.answer
+  return known?.answer
 }
 
 /** The symbol's terms at the start of the replay. False when they can't be had, or another training has begun. */
@@ -48,7 +46,7 @@ export async function loadTerms(player: Pick<Player, 'training'>, time?: number)
   const own = player.training
   const seconds = Math.floor((time ?? Number(replay.startTime)) / 1000)
   try {
-    await replay.waitFor('start', useVarietyStore().getSymbolData({ time: seconds }))
+    await replay.waitFor(useVarietyStore().getSymbolData({ time: seconds }))
   } catch {
     // The store has told the trader.
     return false

@@ -95,8 +95,8 @@ export const useReplayStore = defineStore('replay', {
     currentPrice: { ...noPrice } as ReplayCurrentPrice,
     /** The symbol's own spread at the time of the replay, points. */
     symbolSpread: 0,
-    /** What the trader asked for, while a service is still to answer. */
-    awaited: undefined as 'start' | 'stop' | undefined,
+    /** The trader wants it to begin, and a service is still to answer. */
+    isAwaited: false,
   }),
 
   getters: {
@@ -108,13 +108,13 @@ export const useReplayStore = defineStore('replay', {
   },
 
   actions: {
-    async waitFor<Answer>(awaited: 'start' | 'stop', answer: Promise<Answer>): Promise<Answer> {
+    async waitFor<Answer>(answer: Promise<Answer>): Promise<Answer> {
       awaitedAnswer = answer
-      this.awaited = awaited
+      this.isAwaited = true
       try {
         return await answer
       } finally {
-        if (awaitedAnswer === answer) this.awaited = undefined
+        if (awaitedAnswer === answer) this.isAwaited = false
       }
     },
 

@@ -6,7 +6,7 @@ import type { Closing, ReplayDesk } from './desk'
 import { type Journal, replayTradeJournal } from './journal'
 import { findOrder, newOrder } from './opening'
 import { OrderStatus, type ReplayOrder } from './records'
-import { closedEntry, remainderEntry, send } from './review'
+import { closedEntry, remainderEntry, tell } from './review'
 import { closePriceOf, lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
 export interface CloseRequest {
@@ -40,7 +40,7 @@ export function book(desk: ReplayDesk, closings: readonly Closing[]): readonly R
 export function reportClosed(desk: ReplayDesk, closed: readonly ReplayOrder[], addList: object[] = []): void {
   if (closed.length === 0 || desk.replay.replayState === ReplayState.FINISH) return
   const { reviewId } = desk.account
-  send(desk.api.reviewCloseOrder({ reviewId, updateList: closed.map((order) => closedEntry(order, desk)), addList }))
+  tell(desk.api.reviewCloseOrder, { reviewId, updateList: closed.map((order) => closedEntry(order, desk)), addList })
 }
 
 export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk): Promise<ReplayOrder & Journal> {
@@ -98,7 +98,7 @@ const isChosen: Readonly<Record<number, (order: ReplayOrder) => boolean>> = {
   3: () => true,
 }
 
-/** Closes all held orders, or with type 1 those that win, with 2 those that lose. Settles when the review knows. */
+/** Closes all held orders, or with type 1 those that win, with 2 those that lose. */
 export async function replayCloseAll(closeType: number, desk: ReplayDesk): Promise<{ succCount: number }> {
   const { account, api, bar, orders } = desk
   const closed = orders.userHoldOrderList
@@ -108,10 +108,6 @@ export async function replayCloseAll(closeType: number, desk: ReplayDesk): Promi
   book(desk, closed)
   const { reviewId } = account
   const updateList = closed.map((order) => ({ ...order, ...closedEntry(order, desk) }))
-  try {
-    await api.reviewCloseOrder({ reviewId, updateList, addList: [] })
-  } catch (error) {
-    console.error('error', error)
-  }
+  tell(api.reviewCloseOrder, { reviewId, updateList, addList: [] })
   return { succCount: closed.length }
 }

@@ -11,7 +11,7 @@ import {
 import type { OrderBook, ReplayDesk } from './desk'
 import { type Journal, replayTradeJournal } from './journal'
 import { isTrade, OrderStatus, type ReplayOrder } from './records'
-import { openedEntry, send } from './review'
+import { openedEntry, tell } from './review'
 import { lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
 /** What may be changed on a held order. */
@@ -116,7 +116,7 @@ export async function replayOpenOrder(request: OrderRequest, desk: ReplayDesk): 
   if (fault) throw new OrderRefusal(fault, symbol, replayTradeJournal.open({ ...order, orderId: 0 }, symbol))
   orders.updateOrderItem({ type: 'hold', data: order })
   replay.calculateAccount()
-  send(api.reviewAddorder(openedEntry(order, desk)))
+  tell(api.reviewAddorder, openedEntry(order, desk))
   return { ...order, ...replayTradeJournal.open(order, symbol) }
 }
 
@@ -133,7 +133,7 @@ export async function replayEditOrder(request: EditRequest, desk: ReplayDesk): P
   if (fault) throw new OrderRefusal(fault, symbol, { req: journal.req })
   orders.updateOrderItem({ type: 'hold', data: { ...changed, since: bar.endTime } })
   const { orderId, symbolId } = order
-  send(api.reviewUpdateOrder({ ...changes, orderId, symbolId, reviewId: account.reviewId }))
+  tell(api.reviewUpdateOrder, { ...changes, orderId, symbolId, reviewId: account.reviewId })
   return journal
 }
 

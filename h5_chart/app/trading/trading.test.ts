@@ -3,7 +3,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { delete_all_order_list } from '../../webchart/engine'
 import { chart_order_review_list } from '../../webchart/state/orderLists'
+import { eventBus } from '../eventBus'
 import { api } from '../net/api'
+import { ApiError, noAnswer } from '../net/client'
+import { tryNow } from '../net/questions'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
 import { useOrderStore } from '../stores/order'
@@ -12,6 +15,7 @@ import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import type { ReplayCurrentPrice } from './records'
+import { tell } from './review'
 import { replaySpreadPrice } from './valuation'
 
 const { buy, sell } = OrderType
@@ -207,7 +211,7 @@ test.each([
   expect(closed().map((order) => [order.realClosePrice, order.comment, order.closeTime])).toEqual(
     comment ? [[realClosePrice, comment, 120]] : [],
   )
-  expect(posts.closed).toHaveBeenCalledTimes(comment ? 1 : 0)
+  await expect.poll(() => posts.closed.mock.calls.length).toBe(comment ? 1 : 0)
 })
 
 test('what a bar did before an order stood as it does doesn’t meet it', async () => {
@@ -277,29 +281,51 @@ test('an order that closes in part leaves a new one that began with it', async (
   await expect(useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: lot })).rejects.toThrow('Invalid order ID')
 })
 
-test('many orders close together, and the review knows before it goes on', async () => {
-  const orders = useOrderStore()
-  const closeAll = (closeType?: number) => orders.closeOrDelectAll({ type: 'closeAll', closeType })
+test('many orders close together: all, or those that win', async () => {
+  const closeAll = (closeType?: number) => useOrderStore().closeOrDelectAll({ type: 'closeAll', closeType })
   await open(buy)
   await open(sell)
   show(bar(1.11))
   expect([await closeAll(1), held()[0].orderType]).toEqual([{ succCount: 1 }, sell])
-  let answer = () => {}
-  posts.closed.mockReturnValueOnce(
-    new Promise((resolve) => {
-      answer = resolve
-    }),
-  )
-  const done = vi.fn()
-  const closing = closeAll().then(done)
-  await Promise.resolve()
-  expect([held().length, done.mock.calls.length]).toEqual([0, 0])
-  answer()
-  await closing
-  expect(done).toHaveBeenCalledWith({ succCount: 1 })
+  expect([await closeAll(), held().length]).toEqual([{ succCount: 1 }, 0])
   posts.closed.mockClear()
   expect(await closeAll()).toEqual({ succCount: 0 })
   expect(posts.closed).not.toHaveBeenCalled()
+})
+
+test('the review hears of each step after the one before, until it has an answer, and nothing from the next user', async () => {
+  const heard: string[] = []
+  const answers: Record<string, (Error | undefined)[]> = {
+    open: [noAnswer(), new ApiError('1', '500', '', 503), undefined],
+    change: [new ApiError('1', '400', 'There is no such order.')],
+    close: [new ApiError('1', '401', '', 401), undefined],
+  }
+  const hear = (step: string) => async () => {
+    heard.push(step)
+    const error = answers[step].shift()
+    if (error) throw error
+  }
+  posts.opened.mockImplementation(hear('open'))
+  posts.changed.mockImplementation(hear('change'))
+  posts.closed.mockImplementation(hear('close'))
+  const { orderId } = await open()
+  await useOrderStore().editOrder({ orderId, takeProfit: 1.2 })
+  await useOrderStore().closeOrder({ orderId, ticketAmount: lot })
+  const result = tell(async () => heard.push('result'), { reviewId: 5 })
+  const steps = ['open', 'open', 'open', 'change', 'close', 'close', 'result']
+  for (const count of [1, 2, 5, 7]) {
+    await expect.poll(() => heard).toEqual(steps.slice(0, count))
+    tryNow()
+  }
+  expect(await result).toEqual({ answer: 7 })
+
+  answers.open = [noAnswer()]
+  await open()
+  await expect.poll(() => heard.length).toBe(8)
+  const late = tell(async () => heard.push('late'), { reviewId: 5 })
+  eventBus.emit('logout')
+  tryNow()
+  expect([await late, heard.length]).toEqual([undefined, 8])
 })
 
 test.each<[string, Stock, () => Promise<unknown>]>([
