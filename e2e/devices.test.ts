@@ -181,3 +181,19 @@ test('an undone template takes away nothing that another phone has drawn since',
   })
   await bothHave(2)
 })
+
+test('two pages of the app on one phone follow each other, and neither says twice what the other has said', async () => {
+  const context = first.chart.page.context()
+  const page = await Device.start({ context })
+  let saves = 0
+  context.on('request', (request) => {
+    if (request.url().includes('postUserSyncLine')) saves++
+  })
+  await page.draw(300)
+  await first.draw(400)
+  await bothHave(3)
+  await expect.poll(page.lines).toEqual(await first.lines())
+  await page.chart.page.waitForTimeout(1500)
+  expect(saves).toBe(2)
+  expect(page.chart.errors).toEqual([])
+})

@@ -3,7 +3,6 @@
  * what became of it elsewhere: the server's list is asked for first, unless a push connection has told everything since.
  */
 import { type Ref, ref, type ShallowRef } from 'vue'
-import { panelField } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { isUnanswered } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
@@ -12,7 +11,7 @@ import { quotesApi } from '../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../records'
 import { SocketCmd } from '../tables/sockets'
 import { useMainStore } from './main'
-import { isSameVersion, mergeChart, shareField } from './mergedChart'
+import { isSameVersion, mergeChart, shareField, symbolFields } from './mergedChart'
 import type { usePanelData } from './panelData'
 import { newestFirst, readableCharts } from './storedCharts'
 import { type Changes, noteArrived, noteSync, noteWholeCharts, unsentChanges, wasSyncOff } from './unsentCharts'
@@ -25,8 +24,6 @@ interface SavedCharts {
   /** Waits for the page to show it: until then the page may hold something newer. */
   readonly arrivedChart: Readonly<Ref<SyncRecord | undefined>>
 }
-
-const symbolFields = (['stock', 'adjustment', 'vItemFixed'] as const).map(panelField)
 
 const isWhole = (record: PushedChart): record is SyncRecord => Boolean(record.panelInfo && record.drawList)
 
@@ -110,7 +107,9 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
   function takePushed(data: PushedChart | SyncRecord[]): void {
     if (Array.isArray(data)) {
-      takeList(readableCharts(data))
+      const list = readableCharts(data)
+      takeList(list)
+      for (const { name } of list) toldAt.set(name, performance.now())
       send()
       return
     }

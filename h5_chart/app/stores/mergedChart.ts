@@ -6,6 +6,8 @@ import { type DrawObj, panelField, unknownChange } from '../../webchart/engine'
 import type { SyncRecord } from '../records'
 import type { Changes } from './unsentCharts'
 
+/** What belongs to the symbol of a chart. */
+export const symbolFields: readonly string[] = (['stock', 'adjustment', 'vItemFixed'] as const).map(panelField)
 /** How sharing is named among the changes of a chart. */
 export const shareField = 'share'
 

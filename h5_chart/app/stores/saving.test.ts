@@ -6,6 +6,7 @@ import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
 import { webChart_ToolType } from '../../webchart/vocabulary/toolTypes'
 import { showToast } from '../host/kit'
 import { useChartStore } from './chart'
+import { useMainStore } from './main'
 import { readStoredCharts } from './storedCharts'
 
 vi.mock('../host/kit', { spy: true })
@@ -83,4 +84,30 @@ test('on a full device the user is told once, and the chart stays as it was last
   changeWidth(6)
   await vi.advanceTimersByTimeAsync(1000)
   expect(savedWidth()).toBe(6)
+})
+
+test('a save is later than the one before it, whatever the phone’s clock says by then', () => {
+  vi.setSystemTime(10_000_000)
+  changeWidth(3)
+  useChartStore().saveNow()
+  const [{ updateTime }] = readStoredCharts()
+  vi.setSystemTime(1_000_000)
+  changeWidth(4)
+  useChartStore().saveNow()
+  expect(readStoredCharts()[0].updateTime).toBeGreaterThan(updateTime)
+})
+
+test('the address of a shared chart leaves with its user, though the chart stays on the page', () => {
+  const chart = useChartStore()
+  const main = useMainStore()
+  const open = (uid: string) => {
+    Object.assign(main, { uid })
+    chart.openUserCharts()
+  }
+  open('1')
+  Object.assign(chart.panelData, { share: true, shareId: 'public' })
+  open('1')
+  expect(chart.panelData.share).toBe(true)
+  open('2')
+  expect(chart.currentRecord()).toMatchObject({ name: 'main', share: false, shareId: '' })
 })

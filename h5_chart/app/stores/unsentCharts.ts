@@ -15,7 +15,9 @@ export type Changes = Readonly<Record<string, number>>
 /** Each is a chart of one user: the next one who signs in must not get it. */
 const entryOf = (uid: unknown, name: string) => `${uid} ${name}`
 
-function readAll(): Record<string, Changes> {
+type Entries = Readonly<Record<string, Changes>>
+
+function readStored(): Entries {
   const list = readStorage(listKey)
   const changes = readStorage(changesKey)
   const known = isPlainRecord(changes) ? changes : {}
@@ -24,39 +26,50 @@ function readAll(): Record<string, Changes> {
   return Object.fromEntries((Array.isArray(list) ? list : []).map((entry) => [entry, changesIn(String(entry))]))
 }
 
-function writeAll(all: Readonly<Record<string, Changes>>): void {
-  writeStorage(changesKey, all)
-  writeStorage(listKey, Object.keys(all))
+/** What this page has to tell. Another page of the app tells for itself, and the next start for both. */
+let own: Entries | undefined
+
+function update(entry: string, change: (known: Changes | undefined) => Changes | undefined): void {
+  const changed = (entries: Entries): Entries => {
+    const { [entry]: known, ...others } = entries
+    const next = change(known)
+    return next ? { ...others, [entry]: next } : others
+  }
+  own = changed(own ?? readStored())
+  const stored = changed(readStored())
+  writeStorage(changesKey, stored)
+  writeStorage(listKey, Object.keys(stored))
 }
 
 /** Of all charts of a user that have something to tell, by their names. */
 export function unsentChanges(uid: unknown): ReadonlyMap<string, Changes> {
-  const own = entryOf(uid, '')
+  own ??= readStored()
+  const start = entryOf(uid, '')
   return new Map(
-    Object.entries(readAll()).flatMap(([entry, changes]) =>
-      entry.startsWith(own) ? [[entry.slice(own.length), changes] as const] : [],
+    Object.entries(own).flatMap(([entry, changes]) =>
+      entry.startsWith(start) ? [[entry.slice(start.length), changes] as const] : [],
     ),
   )
 }
 
 export function noteChanges(uid: unknown, name: string, changes: Changes): void {
-  const all = readAll()
-  const entry = entryOf(uid, name)
-  writeAll({ ...all, [entry]: { ...all[entry], ...changes } })
+  update(entryOf(uid, name), (known) => ({ ...known, ...changes }))
 }
 
 export function noteWholeCharts(uid: unknown, names: readonly string[]): void {
-  if (names.length === 0) return
-  const added = names.map((name) => [entryOf(uid, name), { [unknownChange]: 0 }])
-  writeAll({ ...readAll(), ...Object.fromEntries(added) })
+  for (const name of names) noteChanges(uid, name, { [unknownChange]: 0 })
 }
 
 /** The server has this version of a chart; without one, nothing of the chart is to be sent any more. */
 export function noteArrived(uid: unknown, name: string, version = Number.POSITIVE_INFINITY): void {
-  const { [entryOf(uid, name)]: changes, ...others } = readAll()
-  if (!changes) return
-  const later = Object.entries(changes).filter(([, changedIn]) => Math.abs(changedIn) > version)
-  writeAll(later.length > 0 ? { ...others, [entryOf(uid, name)]: Object.fromEntries(later) } : others)
+  const sent = unsentChanges(uid).get(name)
+  if (!sent) return
+  const hasArrived = ([changed, changedIn]: [string, number]) =>
+    Math.abs(changedIn) <= version && sent[changed] === changedIn
+  update(entryOf(uid, name), (known = {}) => {
+    const left = Object.entries(known).filter((change) => !hasArrived(change))
+    return left.length > 0 ? Object.fromEntries(left) : undefined
+  })
 }
 
 /** Users whose charts weren't kept on the server when this device last knew: its list tells nothing of what was deleted. */

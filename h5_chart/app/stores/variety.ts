@@ -8,6 +8,7 @@ import {
   type ChartStock,
   engine,
   getTimezoneOffset,
+  noteTouched,
   panelPointsMap,
   type StockDetail,
   set_webchart_panel_newPriceData,
@@ -37,6 +38,7 @@ import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
+import { symbolFields } from './mergedChart'
 import { useReplayStore } from './replay'
 
 /** The trading service doesn't know the symbol. */
@@ -135,6 +137,7 @@ export const useVarietyStore = defineStore('variety', {
       const chart = useChartStore()
       if (!chart.panelName) return
       webChart_PanelChangeStock(chart.panelName, { ...this.currentStock } as ChartStock, resetAdjust)
+      if (resetAdjust) noteTouched(chart.panelName, symbolFields)
       chart.notePanel()
     },
 
