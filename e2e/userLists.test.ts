@@ -63,6 +63,20 @@ test('a star set on a bad line joins what other phones have starred, also after 
   expect(await shown()).not.toContain(circle)
 })
 
+test('what the service had no word of at the start comes as soon as it answers', async () => {
+  const own = { peiod: 0, periodNum: 7 }
+  await call(standin, trader, 'POST /quotes/syncLine/postUserPeriod', own)
+  standin.control.fail({ path: 'GET /quotes/syncLine', status: 503 })
+  await openChart()
+  await button('More').tap()
+  await chart.page.getByText('Templates', { exact: true }).tap()
+  await chart.page.getByText('Please try again.').waitFor()
+  standin.control.calm()
+  await chart.page.getByText('Default Templates').waitFor()
+  const periods = async () => (await chart.store<{ periodList: object[] }>('chart')).periodList
+  await expect.poll(periods, { timeout: 5000 }).toContainEqual(expect.objectContaining(own))
+})
+
 test('a new template of a drawing replaces none of another phone unasked, and waits for the list of them', async () => {
   const trendline = 9
   const templates = async () =>

@@ -1,6 +1,7 @@
 /** The periods that the chart offers, and the one that it is in. */
 import { computed, ref } from 'vue'
 import { t } from '../locales/translator'
+import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import { readStorage, writeStorage } from '../storage'
 import { defaultPeriods, namedPeriod, type Period, PeriodUnit, parsePeriodName, periodUnits } from '../tables/periods'
@@ -45,22 +46,35 @@ export function useChartPeriods() {
     currentPeriod.value = getPeriodByName(name)
   }
 
+  /** The user whose own list has come. Until then the usual periods serve, and nothing can be saved in them. */
+  let listOwner: unknown
+  const canChangePeriods = () => !useMainStore().isLogin || useMainStore().uid === listOwner
+  let question: object | undefined
+
   async function getPeriodList(): Promise<void> {
     const main = useMainStore()
-    let list = defaultPeriods
-    if (main.isLogin) {
-      const { uid } = main
-      try {
-        list = (await quotesApi.getPeriodList()) ?? []
-      } catch {
-        return
-      }
-      if (main.uid !== uid) return
-      writeStorage('userPeriodList', list)
-    } else {
+    const { uid, isLogin } = main
+    if (!isLogin) {
       const stored = readStorage('userPeriodList')
-      if (Array.isArray(stored)) list = stored
+      showPeriods(Array.isArray(stored) ? stored : defaultPeriods)
+      return
     }
+    if (listOwner !== uid) showPeriods(defaultPeriods)
+    const own = {}
+    question = own
+    const known = await askUntilAnswered({
+      ask: quotesApi.getPeriodList,
+      isWanted: () => question === own && main.uid === uid,
+    })
+    if (question === own) question = undefined
+    if (!known) return
+    const list = known.answer ?? []
+    listOwner = uid
+    writeStorage('userPeriodList', list)
+    showPeriods(list)
+  }
+
+  function showPeriods(list: readonly Period[]): void {
     // A damaged entry would cost the user the whole list.
     const known = list.filter(
       (period) => Number(period?.periodNum) > 0 && periodUnits.some(({ value }) => value === period.peiod),
@@ -77,7 +91,18 @@ export function useChartPeriods() {
   function keepPeriods(periods: readonly Period[]): void {
     periodList.value = [...periods].sort(byLength)
     writeStorage('userPeriodList', periodList.value)
+    // An answer on its way may not know of it.
+    if (question) getPeriodList()
   }
 
-  return { periodList, currentPeriod, periodGroup, getPeriodByName, setPeriod, getPeriodList, keepPeriods }
+  return {
+    periodList,
+    currentPeriod,
+    periodGroup,
+    canChangePeriods,
+    getPeriodByName,
+    setPeriod,
+    getPeriodList,
+    keepPeriods,
+  }
 }
