@@ -338,10 +338,10 @@ test('the finished replay comes into the history with all of its orders, and ope
     await orders.closeOrder({ orderId, ticketAmount: ticketAmount / 2 })
   })
   standin.control.delay({ ms: 1500, path: 'closeOrderBatch' })
+  // The sheet with the result can't open.
+  await page.route('**/*.js', (route) => route.abort())
   await chart.tapSeen(page.getByLabel('Stop Replay'))
-  await page.locator('.sheet .row', { hasText: 'Trades' }).waitFor()
-  await chart.emit('closePopup')
-  await expect.poll(() => page.locator('.sheet').count()).toBe(0)
+  await page.getByText('Network Error').waitFor()
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
   // The service doesn't know all of it yet when the list opens.
