@@ -304,6 +304,61 @@ test('what editors and word processors lay out for paper can be read to its end 
   await page.close()
 })
 
+test.each([
+  ['in English', 0],
+  ['in Arabic', 8],
+])('lists, hanging lines and columns show their first and last letters at every font level, %s', async (_, langId) => {
+  const text = 'The bank kept its rates. '.repeat(3)
+  const lists = `<ul style="padding: 0; margin-left: -18pt"><li style="text-indent: -18pt">${text}</li></ul>
+    <ol style="padding-left: 0"><li style="margin: 0">${text}</li></ol><ul><li dir="rtl">${text}</li></ul>`
+  const content = `${lists}
+    <p style="text-indent: -18pt">1.&nbsp;&nbsp;${text}</p><p style="margin: 0 0 8pt 36pt; text-indent: -18pt">2. ${text}</p>
+    <p style="text-indent: -2in">${text}</p><div style="text-indent: -2em"><p>${text}</p></div><div style="width: 600px; margin-left: 40px">${text}</div>
+    <div style="display: flex"><p style="flex: 0 0 300px">${text}</p><p style="flex: 0 0 300px">${text}</p></div>
+    <div style="display: grid; grid-template-columns: 300px 300px"><p>${text}</p><p>${text}</p></div>
+    <div style="display: flex" id="row"><b style="flex: 0 0 40px">1</b><p>${text}</p></div>`
+  const page = await open('article', { news: { newsId: 1, content, summary: content }, langId })
+  for (const level of [2, 6]) {
+    await host(page, 'setSize', level)
+    const found = await page.evaluate(() => {
+      const rooms = [...document.querySelectorAll('li')].map((item) => {
+        const [list, own] = [item.parentElement!.getBoundingClientRect(), item.getBoundingClientRect()]
+        return getComputedStyle(item).direction === 'rtl' ? list.right - own.right : own.left - list.left
+      })
+      const cut = [...document.querySelectorAll('.abstract_text, .news_details')].flatMap((place) => {
+        const { left, right } = place.getBoundingClientRect()
+        const letters = document.createRange()
+        letters.selectNodeContents(place)
+        return [...letters.getClientRects()].filter((line) => line.left < left - 1 || line.right > right + 1)
+      })
+      const [number, beside] = [...document.querySelectorAll('.news_details #row > *')].map((column) =>
+        column.getBoundingClientRect(),
+      )
+      return { least: Math.min(...rooms), cut: cut.length, isRow: beside!.top < number!.bottom }
+    })
+    expect(found, `level ${level}`).toEqual({ least: 40, cut: 0, isRow: true })
+  }
+  await page.close()
+})
+
+test('by night a black chart lies on white paper, and a picture that floated is centred', async () => {
+  const chart = (ink: string) =>
+    `<svg width="200" height="90"><path d="M0 90L200 0" fill="none" stroke="${ink}"/></svg>`
+  const picture = (style: string) => `<img src="samples/gold.svg" width="160" height="90" style="${style}">`
+  const content = `${chart('#000')}${chart('currentColor')}<div style="background: #000060">${chart('white')}</div>
+    <p>${picture('float: left; margin: 0 20px 10px 0')}text</p><p>${picture('margin-left: 60px')}text</p>
+    <figure style="float: right; width: 200px; margin-left: 40px">${picture('')}</figure>`
+  const page = await open('article', { news: { newsId: 1, content }, dark: 1 })
+  const grounds = await page
+    .locator('.news_details svg')
+    .evaluateAll((all) => all.map((drawing) => getComputedStyle(drawing).backgroundColor))
+  expect(grounds).toEqual(['rgb(255, 255, 255)', 'rgba(0, 0, 0, 0)', 'rgba(0, 0, 0, 0)'])
+  await expect.poll(() => page.locator('.img_box.paper').count()).toBe(3)
+  const boxes = await Promise.all((await page.locator('.news_details img').all()).map((image) => image.boundingBox()))
+  expect(boxes.map((box) => box!.x + box!.width / 2)).toEqual([195, 195, 195])
+  await page.close()
+})
+
 test('times are those of the reader’s zone, whatever daylight saving the device has had since', async () => {
   const page = await open('article', { news: null }, { timezoneId: 'America/New_York' })
   await page.clock.setFixedTime(Date.UTC(2026, 6, 1))

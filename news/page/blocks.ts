@@ -1,5 +1,6 @@
 /** The blocks that an article and an opinion have in common. Each rewrites its place in the page's frame. */
 import { div, el, fill, frameBlock, show, span } from './dom'
+import { fitArticle } from './fit'
 import { ENGLISH, langeuageText, mhost } from './languages'
 import { articleMarkup, titleMarkup } from './markup'
 import { boxImages, completeAddresses, prepareImages, prepareVideos } from './media'
@@ -80,6 +81,7 @@ export function showBody(content: string | undefined): void {
   completeAddresses(body)
   prepareImages(body)
   prepareVideos(body)
+  fitArticle()
 }
 
 export function showRisk(text: Text): void {

@@ -1,6 +1,7 @@
 /** The page's height and its font level: what the host asks for, and the report that ends every render. */
 import { placeEntryLabels } from './card'
 import { mainElement } from './dom'
+import { fitArticle } from './fit'
 import { doNativeMethod } from './host'
 import { videoState } from './media'
 
@@ -32,5 +33,6 @@ export function setSize(fontLevel: number) {
   setFontLevel(fontLevel)
   mainElement().classList.remove('fixed_bt')
   placeEntryLabels()
+  fitArticle()
   return { h5height: mainElement().offsetHeight }
 }

@@ -8,7 +8,8 @@ type Colour = readonly [red: number, green: number, blue: number]
 
 const white: Colour = [255, 255, 255]
 const black: Colour = [0, 0, 0]
-const themeGrounds: readonly Colour[] = [white, [17, 18, 20]]
+const night: Colour = [17, 18, 20]
+const themeGrounds: readonly Colour[] = [white, night]
 /** How much lighter or darker than its ground a text has to be. */
 const leastContrast = 3.8
 /** Between the strongest and the weakest of red, green and blue. Below it a colour is a grey. */
@@ -127,8 +128,28 @@ function settle(element: HTMLElement, paper: Paper): Paper {
   return {}
 }
 
+const shapes = 'path, line, polyline, polygon, rect, circle, ellipse, text'
+const painted = ['fill', 'stroke']
+
+/** Whether a part of a drawing can't be seen by night. What nobody has coloured is black. */
+function isDark(part: SVGElement): boolean {
+  if (part.matches(shapes) && !part.closest('[fill], [style*="fill:"]')) return true
+  return painted.some((name) => {
+    const colour = colourOn(white, part.style.getPropertyValue(name) || attributeColour(part, name))
+    return colour && !canBeRead(colour, [night])
+  })
+}
+
+/** A drawing in dark colours keeps the white paper for which it was made. One in the colour of the text needs none. */
+function settleDrawing(drawing: SVGElement, paper: Paper): void {
+  if (paper.ground || ![drawing, ...drawing.querySelectorAll<SVGElement>('*')].some(isDark)) return
+  drawing.style.backgroundColor ||= written(white)
+  drawing.style.color ||= written(black)
+}
+
 export function settleColours(parent: ParentNode, paper: Paper = {}): void {
   for (const element of parent.children) {
-    settleColours(element, element instanceof HTMLElement ? settle(element, paper) : paper)
+    if (element instanceof SVGElement) settleDrawing(element, paper)
+    else settleColours(element, element instanceof HTMLElement ? settle(element, paper) : paper)
   }
 }

@@ -19,6 +19,7 @@ const articleRules: Config = {
 const formFields = 'input, textarea, select, datalist, button:not(.btn_collect)'
 
 const tableParts = 'table, colgroup, col, tr, th, td'
+const sides = ['left', 'right', 'inline-start', 'inline-end']
 
 /** What an article's own styles would spoil on a phone: the page decides on it. */
 function leaveToPage(element: HTMLElement | SVGElement): void {
@@ -29,6 +30,7 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   // A positioned element could lie over the page's own buttons, and the language chooses the fonts.
   drop('position', 'font-family', 'overflow-wrap')
   // Beside a floating picture a phone has room for half a word, and a text grows with the reader's font level.
+  const hasFloated = /left|right/.test(style.getPropertyValue('float'))
   drop('float')
   if ((style.height || style.maxHeight) && element.textContent?.trim()) drop('height', 'max-height')
   // Lines of a fixed height run into each other at the reader's larger sizes; letters of their own size need their own.
@@ -37,8 +39,16 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   if (element instanceof HTMLElement) settleSize(element)
   if (style.fontSize) style.lineHeight = '1.5'
   // Word processors pull tables and paragraphs over the edge of their paper.
-  for (const side of ['margin-top', 'margin-right', 'margin-bottom', 'margin-left']) {
-    if (style.getPropertyValue(side).startsWith('-')) drop(side)
+  for (const side of ['top', 'bottom', ...sides]) {
+    if (style.getPropertyValue(`margin-${side}`).startsWith('-')) drop(`margin-${side}`)
+  }
+  // Lists have the page's room for numbers and bullets. Pictures are centred, whatever they kept free to a text beside them.
+  if (element.matches('ul, ol, li, img')) drop(...sides.map((side) => `margin-${side}`))
+  if (element.matches('ul, ol')) drop(...sides.map((side) => `padding-${side}`))
+  if (element.matches('ul, ol, li')) drop('text-indent')
+  if (hasFloated && (element.matches('img, svg') || element.querySelector('img, svg'))) {
+    style.marginLeft = style.marginRight = 'auto'
+    style.display ||= 'block'
   }
   // A picture that shrinks to the page keeps its proportions.
   if (element.matches('img, video')) drop('height', 'min-height', 'max-height')
@@ -52,6 +62,18 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   drop('min-width')
   if (style.maxWidth === 'none' || /\d(?!%)\D+$/.test(style.width)) drop('max-width')
   if (/^(nowrap|pre)$/.test(style.whiteSpace)) drop('white-space')
+  const margins = [style.marginLeft, style.marginRight].filter((margin) => Number.parseFloat(margin) > 0)
+  if (margins.length > 0 && /^(100%)?$/.test(style.maxWidth)) style.maxWidth = `calc(100% - ${margins.join(' - ')})`
+}
+
+/** Numbers and bullets stand before the list's texts: on their side, and with room for more than two digits. */
+function settleList(list: HTMLElement): void {
+  const items = [...list.children].filter((item) => item instanceof HTMLLIElement)
+  if (items[0]?.dir) list.dir ||= items[0].dir
+  if (!(list instanceof HTMLOListElement)) return
+  const highest = Math.max(list.start + items.length - 1, ...items.map(({ value }) => value))
+  const digits = String(highest).length
+  if (digits > 2) list.style.paddingInlineStart = `${0.7 * digits + 0.5}em`
 }
 
 /** Longer texts than this break into comfortable lines, so that a date never does. */
@@ -102,6 +124,7 @@ export function articleMarkup(html: string): DocumentFragment | null {
     if (element instanceof HTMLElement || element instanceof SVGElement) leaveToPage(element)
     else element.removeAttribute('style')
   }
+  for (const list of article.querySelectorAll<HTMLElement>('ul, ol')) settleList(list)
   settleColours(article)
   for (const player of article.querySelectorAll('iframe, video')) framePlayer(player)
   for (const cell of article.querySelectorAll('th, td')) frameCell(cell)

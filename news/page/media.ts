@@ -26,6 +26,10 @@ function pixels(image: HTMLImageElement, name: string): number {
   return /^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0
 }
 
+/** Most have no ground of their own, and are made for white paper. Icons do without. */
+const drawing = /\.svg\b|^data:image\/svg/i
+const smallestChart = 100
+
 export function prepareImages(body: HTMLElement): void {
   const images = [...body.querySelectorAll('img')]
   const bodyWidth = body.clientWidth
@@ -47,7 +51,10 @@ export function prepareImages(body: HTMLElement): void {
     } else {
       box.classList.add('img_flow')
     }
-    const arrived = () => box.classList.add('nobg')
+    const arrived = () => {
+      box.classList.add('nobg')
+      if (drawing.test(image.src) && image.clientWidth >= smallestChart) box.classList.add('paper')
+    }
     if (image.complete && image.naturalWidth > 0) arrived()
     else image.addEventListener('load', arrived, { once: true })
   })
