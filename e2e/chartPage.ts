@@ -175,7 +175,7 @@ export class ChartPage {
   scrollBack(bars: number): Promise<void> {
     return this.page.evaluate((count) => {
       const engine = Object(window)
-      const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
+      const [panel] = engine.webChartPanelArray
       engine.webChart_SetMainPanelXOffset(panel, panel.xOffset + count * panel.wItem)
       engine.webChart_refresh_now(panel)
       engine.webChart_TryNeedMoreData(panel)
@@ -196,7 +196,7 @@ export class ChartPage {
   middleTime(): Promise<number> {
     return this.page.evaluate(() => {
       const engine = Object(window)
-      const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
+      const [panel] = engine.webChartPanelArray
       return engine.webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel).s
     })
   }

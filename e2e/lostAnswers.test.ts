@@ -1,4 +1,7 @@
-/** Orders whose answer is late or lost: one tap is one position, and nobody hears of a failure that isn't one. */
+/**
+ * Answers that are late or lost. One tap is one position, and nobody hears of a failure that isn't one. Nobody trades on what
+ * the page doesn't know, nor is shut out for good by what it wasn't told.
+ */
 import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
@@ -18,6 +21,9 @@ beforeAll(async () => {
 })
 beforeEach(async () => {
   standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+  await openChart()
+})
+async function openChart(): Promise<void> {
   chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
   told = []
   await chart.page.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
@@ -26,7 +32,7 @@ beforeEach(async () => {
     page.native = { addOrderItem: page.tellTest }
   })
   await chart.hasBars()
-})
+}
 afterEach(async () => {
   expect(chart.errors).toEqual([])
   await chart.close()
@@ -126,4 +132,110 @@ test('an order on a dead line goes out within a minute or never, and its account
   await change(own)
   await expect.poll(() => buy().isEnabled()).toBe(false)
   await isKnownToHaveFailed()
+})
+
+test('lost terms of a symbol are asked for until they come, and a chart that is live stays as it is', async () => {
+  await chart.close()
+  standin.clock.set(undefined, 10)
+  await openChart()
+  let lose = () => {}
+  const loss = new Promise<void>((resolve) => {
+    lose = resolve
+  })
+  await chart.page.route(/trade\/symbol/, (route) => loss.then(() => route.abort()), { times: 2 })
+  await chart.openSymbol(gold)
+  await chart.choosePeriod('S5')
+  await chart.hasBars(500)
+  await chart.scrollBack(40)
+  const middle = await chart.middleTime()
+  // Without its trading hours nobody knows which bar comes next.
+  await chart.page.waitForTimeout(600)
+  lose()
+  await expect.poll(() => buy().isEnabled(), { timeout: 5000 }).toBe(true)
+  const [[newest]] = await chart.bars()
+  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newest)
+  await chart.expectMarketBars(-1, 5)
+  expect(await chart.middleTime()).toBe(middle)
+})
+
+test('a price from an undo step, from a saved chart or from before a replay is none', async () => {
+  const { page } = chart
+  const prices = () => page.locator('.quick-trade .side .num').allInnerTexts()
+  const isLive = () => expect.poll(prices).not.toContain('---')
+  const go = async (way: 'cancel' | 'redo') => {
+    const name = await chart.panelName()
+    await page.evaluate(([step, panel]) => Object(window).webchart_history_center[step](panel), [way, name])
+  }
+  const silence = () => {
+    standin.control.hold({ ms: 60_000 })
+    standin.control.fail({ path: 'getSnapshot', status: 503 })
+  }
+  await isLive()
+  await chart.emit('changeStock', standin.control.stock({ symbolId: '5602' }))
+  await isLive()
+  for (const way of ['cancel', 'redo'] as const) {
+    silence()
+    await go(way)
+    await expect.poll(prices).toEqual(['---', '---'])
+    await chart.isLoaded()
+    expect([await prices(), await buy().isEnabled()]).toEqual([['---', '---'], false])
+    standin.control.calm()
+    await isLive()
+  }
+
+  await chart.askScreen('toReplay')
+  await expect.poll(() => chart.store<object>('replay')).toMatchObject({ replayState: 1 })
+  silence()
+  await chart.call('getHasDialog')
+  await expect.poll(prices).toEqual(['---', '---'])
+  standin.control.calm()
+  await isLive()
+
+  await chart.call('webChartRecordNewOperation')
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
+  await chart.openSymbol('5701')
+  await isLive()
+  silence()
+  await page.locator('.full-toolbar .symbol').tap()
+  await page.getByRole('button', { name: 'Open', exact: true }).tap()
+  await expect.poll(prices).toEqual(['---', '---'])
+  await chart.isLoaded()
+  expect(await prices()).toEqual(['---', '---'])
+  standin.control.calm()
+  await isLive()
+})
+
+test('the record of the account before decides nothing: the new one is waited for, and not for long', async () => {
+  const [live, demo, readOnly] = trader.user!.accounts
+  const record = '/account/account'
+  await holdClock()
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  standin.control.fail({ path: record, status: 503 })
+  await change(readOnly)
+  await expect.poll(() => buy().isEnabled()).toBe(false)
+  await pass(9)
+  expect(await buy().isEnabled()).toBe(false)
+  await pass(2)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  standin.control.calm()
+  await pass(33)
+  await expect.poll(() => buy().isEnabled()).toBe(false)
+
+  // A refusal is an answer, too.
+  standin.control.fail({ path: record, subCode: '1', times: 1 })
+  await change(demo)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await change(live)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+})
+
+test('a verified trader trades, though the first answer to who he is was lost', async () => {
+  const { uid, token, accounts } = trader.user!
+  const [{ id, bindId, token: orvToken }] = accounts
+  await chart.call('logout')
+  standin.control.fail({ path: 'getAuthList', status: 503, times: 2 })
+  await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
+  await expect.poll(async () => await chart.store<object>('main')).toMatchObject({ userInfo: { realNameAuth: true } })
+  await chart.tapSeen(buy())
+  await expect.poll(() => told).toEqual([0])
 })

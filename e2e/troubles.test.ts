@@ -126,7 +126,7 @@ test('ticks that come while a page of bars is on its way are not lost', async ()
   await chart.expectMarketBars(-1, 5)
 })
 
-test('a symbol whose terms are lost after a change of period can be loaded again, and is live then', async () => {
+test('a symbol whose terms are lost after a change of period opens once they come, and is live then', async () => {
   await chart.hasBars(500)
   let lose = () => {}
   const lost = new Promise<void>((resolve) => {
@@ -137,7 +137,7 @@ test('a symbol whose terms are lost after a change of period can be loaded again
   await chart.choosePeriod('M5')
   await chart.isLoaded()
   lose()
-  await chart.page.getByText('Please try again').click()
+  await chart.page.getByText('Please try again').waitFor()
   await expect.poll(shownSymbol).toBe(yen)
   await chart.isLoaded()
   await chart.expectMarketBars(0, 5, yen)

@@ -29,6 +29,8 @@ export interface PageEvents {
   createChart: []
   changeStock: [stock: Partial<Stock> | Partial<ChartStock>]
   reloadChart: []
+  /** Bars may be missing from the newest one on. */
+  barsMissed: []
   /** Scrolls to a time, ms. */
   kLineJump: [time: number]
   changeAdjustment: [adjustment: number, noSync?: boolean]

@@ -14,9 +14,7 @@ import {
 } from '../webchart/engine'
 import { eventBus } from './eventBus'
 import { closeToast } from './host/kit'
-import { isUnanswered } from './net/client'
 import { QuoteSocket } from './net/QuoteSocket'
-import { retryDelay } from './net/retries'
 import type { Stock } from './records'
 import { replayController } from './replay/entry'
 import { isPlainRecord, omitKeys } from './storage'
@@ -92,30 +90,15 @@ export function installNativeHooks(): void {
     delete_all_order_list()
   }
 
-  /** Every account has terms of its own for the symbol. */
-  async function loadTerms(failures = 0): Promise<void> {
-    const { acctId } = main
-    try {
-      await variety.getSymbolData()
-    } catch (error) {
-      // A refusal shows on the chart.
-      if (!isUnanswered(error)) return
-      setTimeout(() => {
-        if (main.acctId === acctId && variety.stock.symbolId) loadTerms(failures + 1)
-      }, retryDelay(failures))
-    }
-  }
-
   function bindAccount({ acctId, bindId, orvToken }: Account): void {
     if (!isId(acctId) || !isId(bindId) || !isText(orvToken)) return
     const socket = quoteSocket()
     if (orvToken !== main.orvToken) socket.updateOrvToken(orvToken)
-    Object.assign(main, { orvToken, acctId, bindId })
-    variety.subscribeTicks()
-    if (variety.stock.symbolId) loadTerms()
+    const isOther = String(acctId) !== String(main.acctId)
+    main.setAccount(acctId, bindId, orvToken)
+    variety.changeAccount(isOther)
     delete_all_order_list()
     redrawChart()
-    main.getAccountInfo()
     socket.subscribeAccount(acctId)
     eventBus.emit('changeAccount')
   }
@@ -181,7 +164,7 @@ export function installNativeHooks(): void {
       const { acctId } = json ? recordIn<Account>(json) : {}
       if (acctId && Number(acctId) !== Number(main.acctId)) return
       forgetAccount()
-      Object.assign(main, { orvToken: '', acctId: '', bindId: '', accountInfo: {} })
+      main.setAccount()
       variety.subscribeTicks()
     },
 

@@ -61,8 +61,7 @@ function readSession(query: Query): void {
     main.getUserInfo()
   }
   if (acctId && bindId && orvToken) {
-    Object.assign(main, { acctId, bindId, orvToken: decodeSafely(orvToken) })
-    main.getAccountInfo()
+    main.setAccount(acctId, bindId, decodeSafely(orvToken))
     QuoteSocket.getInstance(main.orvToken).subscribeAccount(acctId)
   }
 }

@@ -62,7 +62,7 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
       if (isHeldUp) retry = setTimeout(fill)
     },
   )
-  eventBus.on('tick_socket_opened', missed)
+  eventBus.on('tick_socket_opened', missed).on('barsMissed', missed)
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) missed()
   })

@@ -12,7 +12,7 @@ import { callNative } from '../host/bridge'
 import type { Stock } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
-import { useVarietyStore } from '../stores/variety'
+import { asRemembered, useVarietyStore } from '../stores/variety'
 import { moveCursor, unlessFailed } from './historyLoader'
 import type { ClearDataLoadNew } from './newestBars'
 
@@ -25,7 +25,8 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
     const { symbolId } = stock
     if (!symbolId || symbolId === variety.stock.symbolId) return
     const before = { ...variety.stock }
-    const next = { ...stock }
+    // What makes no step comes from one, or from a saved chart.
+    const next = withHistory ? { ...stock } : asRemembered(stock)
     if (withHistory) {
       const difference = _h_filterDifferentValue(before, next)
       if (difference) {
@@ -72,12 +73,7 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
       return
     }
     await variety.getSymbolData()
-    const panel = currentPanel()
-    // The symbol was changed, but nothing was known of it until now.
-    if (panel && panel.stock?.symbolId !== variety.stock.symbolId) {
-      variety.giveToChart()
-      chart.syncUserChart()
-    }
+    variety.giveIfNew()
     await clearDataLoadNew()
   }
 

@@ -99,8 +99,8 @@ export function useReplayController(loader: KLineLoader) {
       webChart_DeletePanel(panelName)
       webchart_history_center.cleanPanel(panelName)
     }
-    // The engine forgot the live symbol, and has to know it before it draws.
-    variety.updateStock({})
+    // The engine forgot the live symbol, and has to know it before it draws. Its last ask and bid are as old as the replay is long.
+    variety.updateStock({ askPrice: undefined, bidPrice: undefined })
     bringLiveChartBack(live)
     catchUp(live, loader.fillGap)
     live = undefined

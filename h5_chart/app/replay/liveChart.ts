@@ -124,13 +124,8 @@ export function catchUp({ bars, panelData, record }: LiveChart, fillGap: KLineLo
 async function loadFirstBars(terms: Promise<unknown>): Promise<void> {
   const isShown = stillShown()
   await terms
-  const panel = currentPanel()
-  if (!panel || !isShown()) return
-  const variety = useVarietyStore()
-  if (panel.stock?.symbolId !== variety.stock.symbolId) {
-    variety.giveToChart()
-    useChartStore().syncUserChart()
-  }
+  if (!currentPanel() || !isShown()) return
+  useVarietyStore().giveIfNew()
   eventBus.emit('reloadChart')
 }
 

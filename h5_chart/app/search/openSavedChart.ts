@@ -12,7 +12,7 @@ import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
-import { useVarietyStore } from '../stores/variety'
+import { asRemembered, useVarietyStore } from '../stores/variety'
 
 export async function openSavedChart(record: SyncRecord): Promise<void> {
   const chart = useChartStore()
@@ -32,7 +32,7 @@ export async function openSavedChart(record: SyncRecord): Promise<void> {
   pageHooks.webChart_create_boundaryLine?.()
   webChart_ShowLoading(name, true, loadType.first)
 
-  const stock = { ...panel.stock } as Partial<Stock>
+  const stock = asRemembered(panel.stock as Partial<Stock>)
   callNative('changeStock', stock)
   variety.updateStock(stock, { isChange: true })
   try {

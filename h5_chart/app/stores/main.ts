@@ -5,6 +5,8 @@ import { engine } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import { openDialogs } from '../host/dialogs'
 import { switchLanguage } from '../locales/translator'
+import { ApiError, isUnanswered } from '../net/client'
+import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import { provideSession } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
@@ -15,6 +17,17 @@ type Id = number | string
 
 const verified = 2
 const liveAccount = 1
+
+/** ms after which nobody is kept from trading any more by a record that doesn't come. */
+const longestWait = 10_000
+let wait: ReturnType<typeof setTimeout> | undefined
+
+/** Counts what was asked about the account and the user's verification: only the newest question of each is heard. */
+const asked = { account: 0, verification: 0 }
+
+/** A service that is in trouble has said nothing of the user. */
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && !isUnanswered(error) && !(Number(error.status) >= 500)
 
 export const useMainStore = defineStore('main', {
   state: () => ({
@@ -36,7 +49,10 @@ export const useMainStore = defineStore('main', {
     dialogCount: openDialogs,
     riseColor: '',
     fallColor: '',
+    /** The record of the account in `acctId`; empty while nothing is known of it. */
     accountInfo: {} as AccountInfo,
+    /** That record may say in a moment who may trade. */
+    isAccountAwaited: false,
     clientType: '',
     productId: '' as Id,
     windowHeight: 0,
@@ -52,13 +68,13 @@ export const useMainStore = defineStore('main', {
     isLiveAccount: (state) => state.accountInfo.type === liveAccount,
     accountIsInvestor: (state) => state.accountInfo.isInvestor,
     accountConnectState: (state) => state.acctId !== '',
-    accountDisabled: (state) => Boolean(state.accountInfo.isInvestor) || state.acctId === '',
+    accountDisabled: (state) => Boolean(state.accountInfo.isInvestor) || state.isAccountAwaited || state.acctId === '',
   },
 
   actions: {
     async getUserInfo(): Promise<void> {
-      const userInfo: UserInfo = {}
-      this.userInfo = userInfo
+      // Who is verified stays so while the same user's record is asked for anew.
+      this.userInfo = { realNameAuth: this.userInfo.realNameAuth }
       const { uid } = this
       this.getUserAuth()
       try {
@@ -69,24 +85,52 @@ export const useMainStore = defineStore('main', {
       }
     },
 
+    /** Asks until it is known. Before, the host is asked who the user is when he trades. */
     async getUserAuth(): Promise<void> {
       const { uid } = this
+      const own = ++asked.verification
       try {
-        const entries = await quotesApi.getUserAuth({ userId: uid, productId: this.productId })
-        if (this.uid === uid) this.userInfo.realNameAuth = entries.some(({ authStatus }) => authStatus === verified)
+        const known = await askUntilAnswered({
+          ask: () => quotesApi.getUserAuth({ userId: uid, productId: this.productId }),
+          isWanted: () => own === asked.verification && this.uid === uid,
+          isRefusal,
+        })
+        if (known) this.userInfo.realNameAuth = (known.answer ?? []).some(({ authStatus }) => authStatus === verified)
       } catch {
         // Who isn't known to be verified is treated as not verified.
       }
     },
 
+    /** Binds an account, or none. What is known of the one before goes with it. */
+    setAccount(acctId: Id = '', bindId: Id = '', orvToken = ''): void {
+      if (String(acctId) !== String(this.acctId)) {
+        this.accountInfo = {}
+        this.isAccountAwaited = acctId !== ''
+        clearTimeout(wait)
+        wait = setTimeout(() => {
+          this.isAccountAwaited = false
+        }, longestWait)
+      }
+      Object.assign(this, { acctId, bindId, orvToken })
+      if (acctId !== '') this.getAccountInfo()
+    },
+
+    /** Asks until the service answers. Where it says nothing of who may trade, the trading service decides. */
     async getAccountInfo(): Promise<void> {
       const { acctId } = this
+      const own = ++asked.account
+      const isWanted = () => own === asked.account && this.acctId === acctId
       try {
-        const answer = await tradeApi.getAccountInfo({ accountId: acctId })
-        if (this.acctId === acctId) this.accountInfo = answer
+        const known = await askUntilAnswered({
+          ask: () => tradeApi.getAccountInfo({ accountId: acctId }),
+          isWanted,
+          isRefusal,
+        })
+        if (known) this.accountInfo = known.answer ?? {}
       } catch {
-        // The last known account record stays.
+        // A refusal.
       }
+      if (isWanted()) this.isAccountAwaited = false
     },
 
     /** True for a signed-in user; else the host is asked to sign one in. */
@@ -109,7 +153,8 @@ export const useMainStore = defineStore('main', {
     },
 
     clearLoginInfo(): void {
-      Object.assign(this, { uid: '', token: '', acctId: '', bindId: '', orvToken: '', userInfo: {}, accountInfo: {} })
+      Object.assign(this, { uid: '', token: '', userInfo: {} })
+      this.setAccount()
     },
   },
 })

@@ -17,6 +17,7 @@ import {
   transFormTickDataToObj,
   webChart_addNewPoint,
   webChart_ClearPointsInPanel,
+  webChart_HasLoadFailed,
   webChart_PanelChangeStock,
   webChart_ShowNoData,
   webChartSetTradingSession,
@@ -34,6 +35,7 @@ import { quotesApi } from '../net/quotesApi'
 import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
+import { omitKeys } from '../storage'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
@@ -58,7 +60,8 @@ const snapshotStep = 1000
 let snapshots = new AbortController()
 let newestQuestion = {}
 let symbolRequest: AbortController | undefined
-let symbolAnswer: Promise<Stock | undefined> | undefined
+type Terms = Promise<Stock | undefined>
+let symbolAnswer: Terms | undefined
 
 /** A replay asks for the terms of its time, in seconds. */
 interface SymbolQuery {
@@ -66,7 +69,7 @@ interface SymbolQuery {
 }
 
 /** While a chart waits for its symbol, another account may ask for it anew: then that answer counts. */
-async function newestSymbolAnswer(isWanted: () => boolean): Promise<Stock | undefined> {
+async function newestSymbolAnswer(isWanted: () => boolean): Terms {
   const answer = symbolAnswer
   try {
     return await answer
@@ -75,6 +78,10 @@ async function newestSymbolAnswer(isWanted: () => boolean): Promise<Stock | unde
     return newestSymbolAnswer(isWanted)
   }
 }
+
+/** A symbol as an undo step or a saved chart remembers it. What it cost, and whether it could be traded, was true then. */
+export const asRemembered = (stock: Partial<Stock>): Partial<Stock> =>
+  omitKeys(stock, ['askPrice', 'bidPrice', 'tradeRight'])
 
 const clear = (record: object) => {
   for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
@@ -139,6 +146,14 @@ export const useVarietyStore = defineStore('variety', {
       webChart_PanelChangeStock(chart.panelName, { ...this.currentStock } as ChartStock, resetAdjust)
       if (resetAdjust) noteTouched(chart.panelName, symbolFields)
       chart.notePanel()
+    },
+
+    /** The chart may still be one of the symbol before, as long as nothing was known of this one. */
+    giveIfNew(): void {
+      const panel = currentPanel()
+      if (!panel || panel.stock?.symbolId === this.stock.symbolId) return
+      this.giveToChart()
+      useChartStore().syncUserChart()
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
@@ -219,17 +234,31 @@ export const useVarietyStore = defineStore('variety', {
       this.showQuote()
     },
 
-    /** Loads the symbol's contract terms and gives the chart its trading sessions. */
-    getSymbolData(params: SymbolQuery = {}): Promise<Stock | undefined> {
+    /**
+     * Every account has terms of its own for the symbol: on another one nobody trades by those of the one before. A replay, which
+     * trades on neither, asks for them at its end.
+     */
+    changeAccount(isOther: boolean): void {
+      if (isOther) delete this.stock.tradeRight
+      this.subscribeTicks()
+      if (!this.stock.symbolId || useReplayStore().isReplay) return
+      this.getSymbolData().then(this.catchUpChart, () => {
+        // A refusal shows on the chart.
+      })
+    },
+
+    /**
+     * Loads the symbol's contract terms and gives the chart its trading sessions. The promise tells of the first try; terms that
+     * were lost are asked for until they come.
+     */
+    getSymbolData(params: SymbolQuery = {}): Terms {
       symbolRequest?.abort()
       symbolRequest = new AbortController()
       symbolAnswer = this.loadSymbol(params, symbolRequest.signal)
       return symbolAnswer
     },
 
-    async loadSymbol(params: SymbolQuery, signal: AbortSignal): Promise<Stock | undefined> {
-      const chart = useChartStore()
-      const { acctId } = useMainStore()
+    async loadSymbol(params: SymbolQuery, signal: AbortSignal): Terms {
       const { symbolId } = this.currentStock
       const replay = useReplayStore()
       if (replay.isReplay) {
@@ -237,19 +266,56 @@ export const useVarietyStore = defineStore('variety', {
         if (terms?.tradeSessions) this.setTradingSession(terms)
         return terms
       }
+      const main = useMainStore()
+      const ask = () => {
+        const account = main.acctId === '' ? {} : { accountId: main.acctId }
+        return tradeApi.getTradeSymbol({ ...params, symbolId, ...account }, signal)
+      }
+      const first = ask()
       let answer: Stock | undefined
       try {
-        const account = acctId === '' ? {} : { accountId: acctId }
-        answer = await tradeApi.getTradeSymbol({ ...params, symbolId, ...account }, signal)
+        answer = await first
       } catch (error) {
         if (!isCancelled(error)) this.showSymbolFailure(error as ApiError)
+        if (isUnanswered(error)) this.awaitLostTerms(first, ask, signal)
         throw error
       }
-      chart.notSupport = false
+      return this.takeTerms(answer)
+    },
+
+    /** Goes on after the first try. */
+    async awaitLostTerms(first: Terms, ask: () => Terms, signal: AbortSignal): Promise<void> {
+      const tries = [first]
+      const replay = useReplayStore()
+      try {
+        const known = await askUntilAnswered({
+          ask: () => tries.pop() ?? ask(),
+          isWanted: () => !signal.aborted && !replay.isReplay,
+          isRefusal: (error) => !isUnanswered(error),
+        })
+        if (!known) return
+        this.takeTerms(known.answer)
+        this.catchUpChart()
+      } catch (error) {
+        this.showSymbolFailure(error as ApiError)
+      }
+    },
+
+    takeTerms(answer: Stock | undefined): Stock | undefined {
+      useChartStore().notSupport = false
       if (!answer || Object.keys(answer).length === 0) return undefined
       this.updateStock({ ...answer, spreads: answer.spreadVal })
       if (answer.tradeSessions) this.setTradingSession(answer)
       return answer
+    },
+
+    /**
+     * For terms that came when nobody waited for them any more. A chart that has failed without them opens. Any other stays as it
+     * is, but for the bars that couldn't follow the newest one while the trading hours weren't known.
+     */
+    catchUpChart(): void {
+      this.giveIfNew()
+      eventBus.emit(webChart_HasLoadFailed(useChartStore().panelName) ? 'reloadChart' : 'barsMissed')
     },
 
     showSymbolFailure(error: ApiError): void {
