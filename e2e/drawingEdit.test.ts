@@ -2,6 +2,7 @@
 import type { Browser, Page } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
+import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
@@ -113,7 +114,7 @@ const tenTools = [
 ] as const
 
 test('ten drawings in a row, each where the bar of the last one stands', async () => {
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
   const { page } = chart
   await chart.hasBars()
   const hand = await Hand.on(page)
@@ -148,11 +149,71 @@ test('ten drawings in a row, each where the bar of the last one stands', async (
   }
   expect(place.y).toBeGreaterThan(300)
 
-  // Another device has changed the chart: the drawing of this bar is gone.
-  await expect.poll(() => chart.savedCharts()).toHaveLength(1)
-  const [{ record }] = await chart.savedCharts()
-  await chart.emit('updateChart', { ...record, sync: true })
+  // Another device has deleted them all, the drawing of this bar, too.
+  const served = async () => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
+  await expect.poll(async () => (await served())[0]?.drawList.length).toBe(tenTools.length)
+  const [record] = await served()
+  await chart.emit('updateChart', { ...record, drawList: [], updateTime: record.updateTime + 1, sync: true })
   await bar.waitFor({ state: 'detached' })
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+
+test('the bar of a drawing lies over none of its handles, nor over its words', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  const hand = await Hand.on(page)
+  const bar = page.locator('.edit-tools')
+  /** Handles and lines of text, as they are painted, that a finger would miss for the bar. */
+  const covered = () =>
+    page.evaluate(() => {
+      const seen: [x: number, y: number][] = []
+      const { prototype } = CanvasRenderingContext2D
+      const { arc, fillText } = prototype
+      prototype.arc = function (x, y, radius, ...angles) {
+        if (radius === 12.5) seen.push([x, y])
+        arc.call(this, x, y, radius, ...angles)
+      }
+      prototype.fillText = function (text, x, y) {
+        if (text.includes('support')) seen.push([x + 5, y])
+        fillText.call(this, text, x, y)
+      }
+      Object(window).webChart_refresh_now()
+      Object.assign(prototype, { arc, fillText })
+      const { left, top } = document.querySelector('#web-chart-container')!.getBoundingClientRect()
+      const isCovered = ([x, y]: [number, number]) =>
+        document.elementFromPoint(left + x, top + y)?.closest('.edit-tools')
+      return { seen: seen.length, covered: seen.filter(isCovered).length }
+    })
+  // A text, a note, a rectangle and an emoji.
+  for (const [tool, ...taps] of [
+    [82, { x: 100, y: 150 }],
+    [84, { x: 150, y: 240 }],
+    [71, { x: 60, y: 230 }, { x: 300, y: 300 }],
+    [92, { x: 150, y: 215 }],
+  ] as const) {
+    if (tool === 92) {
+      await page.evaluate(() => {
+        const icons = Object(window).webchart_drawlTools_icon_model
+        const groups: { list: { key: string }[] }[] = Object.values(icons._options.emotes.types)
+        icons.selectIcon(1, groups.flatMap(({ list }) => list)[0].key)
+      })
+    } else await takeTool(page, tool)
+    for (const tap of taps) await hand.tap(tap)
+    if (tool === 82) {
+      await page.keyboard.type('support at the low of March')
+      await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+    }
+    await bar.waitFor()
+    const { seen, ...others } = await covered()
+    expect(seen).toBeGreaterThan(0)
+    expect(others).toEqual({ covered: 0 })
+    await page.evaluate(() =>
+      Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
+    )
+    await bar.waitFor({ state: 'detached' })
+  }
   expect(chart.errors).toEqual([])
   await chart.close()
 })

@@ -43,6 +43,7 @@ export {
   transFormTickDataToObj,
   webChart_addNewPoint,
 } from './live/ticks'
+export { shownParts } from './objects/dispatch'
 export { _webchart_obj_copy, createNewDrawingObj } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'

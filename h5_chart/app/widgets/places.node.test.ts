@@ -47,8 +47,12 @@ test('a holder stands where it is wanted, inside its area and beside the others'
     left: 10,
     top: 14,
   })
-  // Handles of a drawing make it move, but not onto another holder.
+  // Handles of a drawing make it move, but not onto another holder; words that leave no room are covered.
   const handle = at(50, 170, 26, 26)
+  expect(freePlace({ left: 10, top: 150 }, bar, area, [], [handle, at(0, 30, 390, 600)])).toEqual({
+    left: 10,
+    top: 116,
+  })
   expect(freePlace({ left: 10, top: 150 }, bar, area, [], [handle])).toEqual({ left: 10, top: 116 })
   expect(freePlace({ left: 10, top: 0 }, bar, { width: 390, height: 110 }, [at(0, 60, 390, 46)], [at(50, 0)])).toEqual({
     left: 10,

@@ -58,8 +58,8 @@ export function placeSelector(field: Rect, list: Size, window: Size): ListPlace 
 
 const holderGap = 8
 /**
- * Where a holder stands in its area: as near as possible to where it is wanted, and beside the others. What it had better not
- * cover counts only where that leaves a place.
+ * Where a holder stands in its area: as near as possible to where it is wanted, and beside the others. Of what it had better
+ * not cover, as many of the first count as leave a place.
  */
 export function freePlace(
   wanted: Place,
@@ -84,7 +84,7 @@ export function freePlace(
     .flatMap((left) => [start.top, ...tops].map((top) => ({ left, top })))
     .filter(isFree)
     .sort((a, b) => way(a) - way(b))
-  return nearest ?? (better.length > 0 ? freePlace(wanted, size, area, holders) : start)
+  return nearest ?? (better.length > 0 ? freePlace(wanted, size, area, holders, better.slice(0, -1)) : start)
 }
 
 export interface TipPlace {

@@ -4,11 +4,14 @@
  */
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
 import { editGraph } from '../paint/dragStep'
+import type { HitRect } from '../paint/hit'
+import { partsShownBy } from '../paint/shownParts'
 import { engine } from '../state/engine'
-import { webChart_GetMainPanelByPanel } from '../state/lookups'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
 import { drawHideType } from '../vocabulary/enumerations'
 import { factsOf } from '../vocabulary/toolFacts'
+import { convertPanelIdxPrice2PanelXy } from './drawObj'
 import { guardedPaint, paintLayer } from './guard'
 import { drawToolModules } from './kinds'
 
@@ -51,6 +54,17 @@ export function webchart_drawg_tool_axisMsg(ctx: Context, drawObj: DrawObj, pane
     }
     if (tagsTime) drawTimeInXAxis(ctx, drawObj, panel)
   })
+}
+
+/** Nothing of it is ever seen. */
+const measuring = document.createElement('canvas').getContext('2d')
+
+/** Where a drawing shows its handles, if it is selected, and its words; on the display canvas, the small parts first. */
+export function shownParts(drawObj: DrawObj): HitRect[] {
+  const panel = webChart_GetPanelParamByName(drawObj.belong)
+  if (!panel || !measuring || !convertPanelIdxPrice2PanelXy(drawObj, panel)) return []
+  const parts = partsShownBy(() => drawTools(measuring, drawObj, panel))
+  return parts.map((part) => ({ ...part, x: part.x + panel.x, y: part.y + panel.y }))
 }
 
 function paintInPanel(ctx: Context, drawObj: DrawObj, panel: _PanelParam, paint: () => void): void {

@@ -14,6 +14,7 @@ import { primaryColor } from '../vocabulary/primaryColor'
 import { getIsElliott, isDrawType, webChart_ToolType } from '../vocabulary/toolTypes'
 import { keyPointSize } from './hit'
 import { setContext, setLineStyle } from './lineStyle'
+import { noteShown } from './shownParts'
 import { textWidth } from './text'
 
 type Context = CanvasRenderingContext2D
@@ -83,6 +84,7 @@ export function _draw_single_inflection_point(
   isRect?: boolean,
 ): void {
   const size = handleSize(drawObj)
+  noteShown({ x: x - size / 2, y: y - size / 2, width: size, height: size })
   const fill = engine.global_webchart_is_darkTheme ? '#111214' : '#ffffff'
   ctx.setLineDash([])
   if (isRect) {

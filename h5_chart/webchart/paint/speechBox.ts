@@ -1,6 +1,7 @@
 /** Boxes with rounded corners, and with a pointer to the place that they speak of. */
 import type { Point } from '../state/records'
 import type { HitRect } from './hit'
+import { noteShown } from './shownParts'
 
 /** Edges and corners, clockwise from the top edge: even numbers are edges. */
 type Side = number
@@ -61,6 +62,7 @@ export function traceBox(
   radii: readonly number[] = [],
   pointer?: Pointer,
 ) {
+  noteShown(box)
   const { x, y, width, height } = box
   ctx.beginPath()
   if (pointer?.side !== 0) ctx.moveTo(x + width / 2, y)

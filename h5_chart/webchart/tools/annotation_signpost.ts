@@ -7,6 +7,7 @@ import { inkOn } from '../paint/colours'
 import { plotArea } from '../paint/geometry'
 import { type HitSegment, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
+import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -58,8 +59,7 @@ const signpost: DrawTool<TextOptions> = {
     const { showBg, showBorder, fillColor, lineWidth } = drawing
     const lineColor = inkOn(panel._themeOption.backgroundColor, drawing.lineColor ?? '')
     strokeSegments(ctx, { lineColor: showBg && !showBorder ? fillColor : lineColor, lineWidth }, [stem])
-    ctx.beginPath()
-    ctx.rect(box.x, box.y, box.width, box.height)
+    traceBox(ctx, box)
     paintBox(ctx, { ...drawing, lineColor })
     if (ing) _draw_single_inflection_point(ctx, drawing, x, end)
     if (drawing.isEditing) layFieldOver(drawing, panel, box, { hasBox: true, isBound: true })
