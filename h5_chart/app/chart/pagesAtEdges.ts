@@ -14,7 +14,8 @@ export function usePagesAtEdges(getStockData: GetStockData) {
   const chart = useChartStore()
   let failures = 0
   let pause: Promise<void> | undefined
-  const endPause = () => {
+  const askAgain = () => {
+    failures = 0
     pause = undefined
   }
 
@@ -29,7 +30,7 @@ export function usePagesAtEdges(getStockData: GetStockData) {
       const own = pauseBefore(failures++)
       pause = own
       await own
-      if (pause === own) endPause()
+      if (pause === own) pause = undefined
       // The view may be waiting at its edge, with no finger on it.
       const panel = currentPanel()
       if (panel) webChart_TryNeedMoreData(panel)
@@ -38,10 +39,10 @@ export function usePagesAtEdges(getStockData: GetStockData) {
 
   watch(
     () => chart.touchChart,
-    (isTouched) => isTouched && endPause(),
+    (isTouched) => isTouched && askAgain(),
   )
   // Other bars are about to come.
-  eventBus.on('cancelGetKLineData', endPause)
+  eventBus.on('cancelGetKLineData', askAgain)
 
   return {
     loadOlder(): void {
