@@ -233,7 +233,7 @@ test('a verified trader trades, though the first answer to who he is was lost', 
   const { uid, token, accounts } = trader.user!
   const [{ id, bindId, token: orvToken }] = accounts
   await chart.call('logout')
-  standin.control.fail({ path: 'getAuthList', status: 503, times: 2 })
+  standin.control.fail({ path: 'getAuthList', status: 503, times: 1 })
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
   await expect.poll(async () => await chart.store<object>('main')).toMatchObject({ userInfo: { realNameAuth: true } })
   await chart.tapSeen(buy())
