@@ -1,6 +1,8 @@
 /** Paints the chart on show, with the legend over it, into one canvas. */
 import html2canvas from 'html2canvas-pro'
-import { webChartPanelType } from '../../webchart/engine'
+import { nextTick } from 'vue'
+import { webChart_refresh_now, webChartPanelType } from '../../webchart/engine'
+import { eventBus } from '../eventBus'
 import { currentPanel } from '../stores/chart'
 
 /** The painter works on a copy of the page, whose styles may still be loading. */
@@ -32,12 +34,28 @@ const paintLegend = (screen: HTMLElement, scale: number) =>
     },
   })
 
+/** By then the legend shows itself as it looks in a picture, and has ended the selection. */
+const legendDelay = 50
+
 export async function chartPicture(): Promise<HTMLCanvasElement> {
+  eventBus.emit('screenShots', true)
+  try {
+    await new Promise((resolve) => setTimeout(resolve, legendDelay))
+    return await paintChart()
+  } finally {
+    eventBus.emit('screenShots', false)
+  }
+}
+
+async function paintChart(): Promise<HTMLCanvasElement> {
   const screen = document.getElementById('chartDetail')
   const main = currentPanel()
   const canvas = document.createElement('canvas')
   const ctx = canvas.getContext('2d')
   if (!screen || !main || !ctx) throw new Error('There is no chart to paint.')
+  // The legend shows a price at once, the canvases with the next frame.
+  webChart_refresh_now(main)
+  await nextTick()
   const ratio = main.offscreenCanvas.width / main.width
   canvas.width = Math.round(screen.offsetWidth * ratio)
   canvas.height = Math.round(screen.offsetHeight * ratio)

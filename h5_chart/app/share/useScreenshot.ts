@@ -1,25 +1,12 @@
 /** Saves a picture of the chart to the phone. */
 import { env } from '../../env'
-import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import { closeToast, showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { chartPicture } from './chartPicture'
 import { sharePicture } from './sharePicture'
 
-/** By then the legend shows itself as it looks in a picture. */
-const legendDelay = 50
 const toastTime = 600
-
-async function paintChart(): Promise<HTMLCanvasElement> {
-  eventBus.emit('screenShots', true)
-  try {
-    await new Promise((resolve) => setTimeout(resolve, legendDelay))
-    return await chartPicture()
-  } finally {
-    eventBus.emit('screenShots', false)
-  }
-}
 
 /** Without a host around the page, it goes to the browser's downloads. */
 export function saveImage(base64: string): void {
@@ -30,7 +17,7 @@ export function saveImage(base64: string): void {
 async function screenshots(): Promise<void> {
   await showToast({ type: 'loading', message: t('chart.imgGenerate'), duration: 0, forbidClick: true })
   try {
-    const picture = await sharePicture(await paintChart())
+    const picture = await sharePicture(await chartPicture())
     saveImage(picture.toDataURL('image/png'))
   } catch (error) {
     console.error(error)

@@ -1,0 +1,55 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import {
+  _drawObjArray,
+  createNewDrawingObj,
+  panelPointsMap,
+  selectObject,
+  webChart_CreatePanelParam,
+  webChart_refresh_now,
+  webChart_ToolType,
+  webChartUnselectedAll,
+} from '../../webchart/engine'
+import { startChartPage } from '../../webchart/testing/chartPage'
+import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import '../../webchart/tools/all'
+import { eventBus } from '../eventBus'
+import { useChartStore } from '../stores/chart'
+import { chartPicture } from './chartPicture'
+
+beforeAll(() => {
+  startChartPage().parentElement!.id = 'chartDetail'
+})
+afterEach(clearCharts)
+
+test('a picture shows the newest price and no handles, however late the next frame comes', async () => {
+  setActivePinia(createPinia())
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' } })
+  useChartStore().panelData.panelName = 'main'
+  const bars = makeBars(200)
+  panelPointsMap.main = bars
+  const line = createNewDrawingObj(webChart_ToolType.SLASH, panel)
+  line.points = [40, 20].map((i) => ({ x: 0, y: 0, xIdx: i, t: bars[i].t, yPrice: String(bars[i].c), ing: 0 }))
+  _drawObjArray.push(line)
+  selectObject(line)
+
+  // The loop's next frame is the last one.
+  vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0)
+  await new Promise((done) => setTimeout(done, 50))
+  webChart_refresh_now(panel)
+  const before = panel.offscreenCanvas.toDataURL()
+  // As the legend does.
+  eventBus.on('screenShots', () => webChartUnselectedAll())
+  bars[0].c += 1
+  const picture = await chartPicture()
+  expect(panel.offscreenCanvas.toDataURL()).not.toBe(before)
+  const part = document.createElement('canvas')
+  Object.assign(part, { width: panel.offscreenCanvas.width, height: panel.offscreenCanvas.height })
+  const ctx = part.getContext('2d')!
+  ctx.drawImage(picture, 0, 0)
+  const shown = part.toDataURL()
+  ctx.fillStyle = panel._themeOption.backgroundColor
+  ctx.fillRect(0, 0, part.width, part.height)
+  ctx.drawImage(panel.offscreenCanvas, 0, 0)
+  expect(shown).toBe(part.toDataURL())
+})
