@@ -2,6 +2,7 @@
 import { markTouched, objectUnderFinger } from '../objects/hitTest'
 import { indexModules } from '../objects/kinds'
 import { selectNothing, selectObject, webChartUnselectedAll } from '../objects/selection'
+import { isFaded } from '../panels/overlays'
 import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
@@ -27,10 +28,13 @@ import { PriceAxisDrag } from './priceAxisDrag'
 export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: boolean): Gesture {
   const { offsetX: x, offsetY: y, area } = touch
   removeMeasure()
+  const hasFaded = isFaded(panel)
+  const drag = () => dragFrom(area, touch, panel)
   const tool = engine._curDrawingToolType
   const isPointer = tool < webChart_ToolType.HORIZONTAL_LINE
-  const touched = isPointer ? objectUnderFinger(x, y, panel) : null
+  const touched = isPointer && !hasFaded ? objectUnderFinger(x, y, panel) : null
   closeOpenEvent(touched, touch, panel)
+  if (hasFaded) return new ChartFinger(touch, drag(), () => {})
   if (engine._curDrawingObj || beginsDrawing(panel, x, y)) {
     webChartUnselectedAll({ targetTouches: touch.fingers })
     return new DrawingTouch(panel, touch)
@@ -45,7 +49,7 @@ export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: 
   const wanted = engine.showCrossLine ? null : touched
   // A click must not find what an earlier tap has touched.
   engine._prev_selected_drawobj = null
-  return new ChartFinger(touch, dragFrom(area, touch, panel), () => isEraser || stopsChart || tap(wanted, touch))
+  return new ChartFinger(touch, drag(), () => isEraser || stopsChart || tap(wanted, touch))
 }
 
 function dragFrom(area: WorkAreaType, touch: ChartTouch, panel: _PanelParam): Gesture {

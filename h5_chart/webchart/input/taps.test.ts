@@ -12,6 +12,7 @@ import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_ClearPointsInPanel } from '../panels/clearing'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
 import { webChart_LayoutPanel } from '../panels/layout'
+import { webChart_ShowLoading } from '../panels/overlays'
 import '../panels/undoObjects'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
@@ -23,6 +24,7 @@ import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import {
   fullScreenMode,
+  loadType,
   magnetType,
   webChart_DrawObjStatus as status,
   webChart_msgType,
@@ -245,6 +247,28 @@ test('a finger on a chart that coasts flicks it on, and takes no drawing along',
   fling(60)
   expect([anchors(line), panel.xOffset - xOffset, line.status]).toEqual([before, 40, status.normal])
 })
+
+test.each([
+  ['the eraser', T.ERASER],
+  ['a line', T.SLASH],
+  ['nothing', T.CROSSHAIR],
+])(
+  'a chart that fades while other bars load still follows the finger, which draws and moves nothing with %s in hand',
+  (_, tool) => {
+    const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+    const before = anchors(line)
+    engine._curDrawingToolType = tool
+    webChart_ShowLoading('A', true, loadType.first)
+    const finger = touchAt(160, 100)
+    finger.moveTo(200, 100)
+    finger.lift(100)
+    tapAt(200, 100)
+    expect([panel.xOffset, anchors(line), _drawObjArray, engine._curDrawingObj]).toEqual([1040, before, [line], null])
+    webChart_ShowLoading('A', false)
+    tapAt(200, 100)
+    expect([_drawObjArray.length > 0, engine._curDrawingObj !== null]).toEqual([tool !== T.ERASER, tool === T.SLASH])
+  },
+)
 
 test('while a point is held, the other one keeps its price and time, whatever the market does', () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])

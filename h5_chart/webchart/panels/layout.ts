@@ -81,6 +81,30 @@ function heightsByShare(total: number, main: number, subPanels: readonly number[
 const withTimeAxisBelow = (height: number, count: number, timeAxis: number) =>
   Array.from({ length: count }, (_, i) => (i === count - 1 ? height + timeAxis : height))
 
+/** By panel: its part of its chart's height. That of a closed one is kept, since undo brings it back. */
+const shares = new Map<string, number>()
+
+function noteShares(stack: readonly _PanelParam[]): void {
+  const total = stack.reduce((sum, { height }) => sum + height, 0)
+  for (const { name, height } of stack) shares.set(name, height / total)
+}
+
+/**
+ * To be called before panels come back. What it gives lays the chart out with them: each takes the part that it had, and
+ * those that had stayed make room by theirs.
+ */
+export function keepShares(mainPanel: _PanelParam): () => void {
+  const before = new Map(shares)
+  const stayed = new Set(stackOf(mainPanel))
+  return () => {
+    const stack = stackOf(mainPanel)
+    const shareOf = ({ name }: _PanelParam) => before.get(name) ?? 0
+    const room = stack.filter((panel) => !stayed.has(panel)).reduce((sum, panel) => sum + shareOf(panel), 0)
+    for (const panel of stack) panel.height = shareOf(panel) * (stayed.has(panel) ? 1 - room : 1)
+    webChart_LayoutPanel(mainPanel, true)
+  }
+}
+
 /** Sizes and stacks a main panel and its sub-panels. Only the lowest one shows the time axis. */
 export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false): void {
   const container = engine._parentDiv
@@ -120,6 +144,7 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
     webChart_ChangePanelSize(panel, 0, top, width, height)
     top += height
   }
+  noteShares(stack)
   placeExtraPriceAxes(mainPanel, width)
 
   page.webchart_resize_setPannelListLine?.(mainPanel.name)
@@ -142,6 +167,7 @@ export function movePanelBorder(subPanel: _PanelParam, wanted: number): number {
   const { relativeY: top, width, height } = subPanel
   webChart_ChangePanelSize(subPanel, 0, top - shift, width, height + shift)
   webChart_ChangePanelSize(above, 0, above.relativeY, above.width, above.height - shift)
+  noteShares(stack)
   const extraAxes = above === stack[0] ? placeExtraPriceAxes(above, width) : []
   for (const panel of [above, ...extraAxes, subPanel]) webChart_RedrawPanel(panel)
   return shift

@@ -1,9 +1,9 @@
 /** What lies over a chart while it loads, and when there is nothing to show. The app calls these around its requests. */
 import { getFillColorByLineColor } from '../paint/colours'
 import { engine, parentBoxInfoMap } from '../state/engine'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { ParentBoxInfo } from '../state/records'
+import type { _PanelParam, ParentBoxInfo } from '../state/records'
 import { type LoadType, loadType, webChart_msgType } from '../vocabulary/enumerations'
 import { webchart_getChartLangStr } from '../vocabulary/symbolTexts'
 import { isShown, makeButton, makeElement, makeText, setShown } from './elements'
@@ -31,6 +31,12 @@ export function webChart_ShowLoading(panelName: string, show: boolean, kind?: Lo
     setShown(info.loadMore, true)
   }
   if (kind === loadType.reload) setShown(info.reload, true)
+}
+
+/** Whether a chart still shows bars that others will replace: what is drawn on them would belong nowhere. */
+export function isFaded(panel: _PanelParam): boolean {
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  return isShown(mainPanel && box(mainPanel.name)?.fLoading)
 }
 
 /** Kind of failure: its picture, its text, and whether trying again may help. */

@@ -2,19 +2,20 @@ import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } fr
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy, createNewDrawingObj } from '../objects/drawObj'
 import { selectObject } from '../objects/selection'
-import { _drawObjArray, panelPointsMap, webChartPanelArray } from '../state/engine'
+import { _drawObjArray, engine, panelPointsMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webchart_kLine_theme_options } from '../state/themes'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { webChart_DrawObjStatus, webChart_KLineType } from '../vocabulary/enumerations'
+import { fullScreenMode, webChart_DrawObjStatus, webChart_KLineType } from '../vocabulary/enumerations'
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
 import { handleChangeWebchartTheme } from './defaultStyle'
 import { webChart_DeleteDrawIndex, webChart_DeleteGraph, webChart_DeleteTargetPanel } from './deletion'
+import { movePanelBorder } from './layout'
 import './undoObjects'
 import './undoPanelOptions'
 
@@ -107,6 +108,29 @@ test('a closed sub-panel comes back at its place, with everything that was on it
   expect(names(_drawObjArray).sort()).toEqual(names([rsi, atr, second, line]).sort())
   redo()
   expect([names(_drawObjArray), names(webChartPanelArray)]).toEqual([[atr.name], ['A', lower.name]])
+})
+
+test('panels that come back in full screen are as high as the user had made them, and so are the others', () => {
+  const { style } = engine._parentDiv!
+  onTestFinished(() => {
+    engine._chartFullScreen = fullScreenMode.NONE
+    style.height = ''
+  })
+  engine._chartFullScreen = fullScreenMode.VERTICAL
+  style.height = '640px'
+  for (const type of [T.INDEX_SHOCK_RSI, T.INDEX_SHOCK_ATR]) addIndicator(type)
+  movePanelBorder(main.child[0], 60)
+  movePanelBorder(main.child[1], 30)
+  const heights = () => Object.fromEntries([main, ...main.child].map(({ name, height }) => [name, Math.round(height)]))
+  const before = heights()
+  expect(new Set(Object.values(before)).size).toBe(3)
+  webChart_DeleteTargetPanel(main.child[0], true)
+  cancel()
+  expect(heights()).toEqual(before)
+  webChart_DeleteDrawIndex('A', 2)
+  expect(heights()).toEqual({ A: 640 })
+  cancel()
+  expect(heights()).toEqual(before)
 })
 
 test.each([

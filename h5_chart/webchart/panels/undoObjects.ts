@@ -12,7 +12,7 @@ import { page } from '../vocabulary/page'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
-import { createAssistPanel, webChart_LayoutPanel } from './layout'
+import { createAssistPanel, keepShares } from './layout'
 import { restoreObject } from './restoreObjects'
 
 const { methods } = webchart_history_center
@@ -96,13 +96,14 @@ methods[HISTORY_EVENTS.REMOVE] = {
 
 /** Brings back many objects at once, with the panels that went with them. */
 export function putAllBack({ removed, originIndex }: RemovedObjects, mainPanel: _PanelParam): void {
+  const layOut = keepShares(mainPanel)
   for (const { drawObj } of removed) restoreObject(copy(drawObj), mainPanel)
   const reopened = webChart_GetPanelParamByName(removed[0]?.panelConfig?.name)
   if (reopened && originIndex !== undefined) {
     mainPanel.child = mainPanel.child.filter((panel) => panel !== reopened)
     mainPanel.child.splice(originIndex, 0, reopened)
-    webChart_LayoutPanel(mainPanel)
   }
+  layOut()
   placeLegendLater(mainPanel)
 }
 
