@@ -71,8 +71,24 @@ test('what the service had no word of at the start comes as soon as it answers',
   await button('More').tap()
   await chart.page.getByText('Templates', { exact: true }).tap()
   await chart.page.getByText('Please try again.').waitFor()
+  // It comes where a finger is about to ask again.
+  const blindTap = chart.page.evaluate(
+    () =>
+      new Promise<void>((done) => {
+        new MutationObserver((_, list) => {
+          const template = document.querySelector<HTMLElement>('.sheet .entry button')
+          if (!template) return
+          list.disconnect()
+          template.click()
+          done()
+        }).observe(document.body, { childList: true, subtree: true })
+      }),
+  )
   standin.control.calm()
-  await chart.page.getByText('Default Templates').waitFor()
+  await blindTap
+  const template = chart.page.getByText('Momentum', { exact: true })
+  await chart.tapSeen(template)
+  await template.waitFor({ state: 'detached' })
   const periods = async () => (await chart.store<{ periodList: object[] }>('chart')).periodList
   await expect.poll(periods, { timeout: 5000 }).toContainEqual(expect.objectContaining(own))
 })
