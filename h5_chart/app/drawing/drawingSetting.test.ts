@@ -93,9 +93,10 @@ async function pickColour(): Promise<void> {
 async function typeInto(label: string, text: string): Promise<void> {
   const field = document.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!
   field.value = text
-  field.dispatchEvent(new Event('input'))
-  field.dispatchEvent(new Event('blur'))
-  await nextTick()
+  for (const type of ['input', 'change', 'blur']) {
+    field.dispatchEvent(new Event(type))
+    await nextTick()
+  }
 }
 
 test('a colour that is dragged in the edit bar is one redraw until the frame ends, and one step for undo', () => {
@@ -132,6 +133,22 @@ test('the colour of a note in the edit bar is that of its pin, too, whatever tha
   expect(drawing.iconColor).toBe('#111111ff')
   webchart_history_center.cancel('main')
   expect(drawing.iconColor).toBe('#0000ffff')
+})
+
+test('a level takes no text for its ratio that is no number', async () => {
+  const drawing = addDrawing(T.FIBONACCI_RETRACEMENT_LEVELS)
+  await open(drawing)
+  const ratio = () => [
+    document.querySelector<HTMLInputElement>('input[aria-label="Ratio"]')?.value,
+    String(drawing.lineList[0].ratio),
+  ]
+  const before = ratio()
+  for (const text of ['abc', '1e999', '']) {
+    await typeInto('Ratio', text)
+    expect(ratio()).toEqual(before)
+  }
+  await typeInto('Ratio', '-0.5')
+  expect(ratio()).toEqual(['-0.5', '-0.5'])
 })
 
 test('pitchforks know when their levels differ, and the Gann box which step comes next', async () => {

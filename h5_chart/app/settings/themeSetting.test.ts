@@ -7,6 +7,7 @@ import {
   webChart_CreatePanelParam,
   webChart_registerMsgHandler,
   webchart_history_center,
+  webchart_kLine_theme_options,
 } from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
@@ -44,6 +45,21 @@ test('colours that change many times in a frame wait for it to be drawn', async 
   expect(redraw).not.toHaveBeenCalled()
   await expect.poll(() => redraw.mock.calls.length).toBeGreaterThan(0)
   expect(panel._themeOption.type).toBe('')
+})
+
+test('a theme that was tried and taken back leaves no step for undo', async () => {
+  const panel = await openSheet()
+  const { label, backgroundColor } = panel._themeOption
+  const steps = () => webchart_history_center.data.main?.h.length ?? 0
+  document.querySelector<HTMLElement>('.van-popup button.row')?.click()
+  await nextTick()
+  const [, dark] = webchart_kLine_theme_options()
+  const before = steps()
+  sheetButton(dark.label).click()
+  await nextTick()
+  expect([panel._themeOption.backgroundColor !== backgroundColor, steps() - before]).toEqual([true, 1])
+  sheetButton(label).click()
+  expect([panel._themeOption.backgroundColor, steps() - before]).toEqual([backgroundColor, 0])
 })
 
 test('undo takes back what the open sheet has changed, and the next colour goes on from there', async () => {

@@ -145,12 +145,13 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
     const slot = getXaxisIdx(x, panel)
     point.xIdx = slot.idx
     const times = webChart_getTimeStampByXInPanel(x, panel)
-    const { s, e } = times
     if (isStroke) {
+      const { s, e } = untilNextTick(times, slot.idx, panel)
       point.xEditing = (point.x - slot.x) / panel.wItem
       point.t = Math.min(Math.round(s + (point.xEditing + 0.5) * (e - s)), Math.max(e - 1, s))
-      placeInSlot(point, times)
+      placeInSlot(point, { s, e })
     } else {
+      const { s, e } = times
       point.x = x
       const isInSlot = point.t !== undefined && s <= point.t && point.t < e
       if (!isInSlot) point.t = s
@@ -180,8 +181,15 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
     const index = slotOfPoint(point, panel)
     if (index === undefined) continue
     point.xIdx = index
-    placeInSlot(point, webChart_getTimeStampByXInPanel(getXValueByIdx(index, panel), panel))
+    const slot = webChart_getTimeStampByXInPanel(getXValueByIdx(index, panel), panel)
+    placeInSlot(point, untilNextTick(slot, index, panel))
   }
+}
+
+/** A tick is over when it begins. The places beside it are told from the time until the next one. */
+function untilNextTick(slot: TimeSlot, index: number, panel: _PanelParam): TimeSlot {
+  const { s, e } = slot
+  return e > s ? slot : { s, e: barsOfPanel(panel)[index - 1]?.t ?? e }
 }
 
 function placeInSlot(point: DrawPoint, { s, e }: TimeSlot): void {

@@ -219,6 +219,30 @@ test.each(['a stroke', 'its copy'])('%s keeps its course in another period', (wh
   expect(steps).toEqual(drawn.slice(1).map(() => expect.closeTo(0.5, 1)))
 })
 
+test('a stroke over ticks keeps its course after a look at another period', () => {
+  const minutes = makeBars(20, undefined, 60_000)
+  // Some ticks in each minute, as the market has them.
+  const ticks = makeBars(200, undefined, 7000).map((tick) => ({ ...tick, te: tick.t }))
+  panelPointsMap.main = ticks
+  panel.period = 'T1'
+  const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
+  stroke.points = [100, 101, 103, 106, 110, 115].map((x, i) => ({ x, y: 50 + 10 * (i % 2) }))
+  finishDrawingObj(stroke, panel)
+  const course = () => {
+    anchorBrushStroke(stroke, panel)
+    convertPanelIdxPrice2PanelXy(stroke, panel)
+    return stroke.points.map(({ x }) => Math.round(x))
+  }
+  const before = course()
+  Object.assign(panel, { period: 'M1' })
+  panelPointsMap.main = minutes
+  course()
+  Object.assign(panel, { period: 'T1' })
+  panelPointsMap.main = ticks
+  expect(course()).toEqual(before)
+  expect(before).toEqual([100, 101, 103, 106, 110, 115].map((x) => x - panel.x))
+})
+
 test.each([
   ['left to right', 0],
   ['right to left', 1],
