@@ -91,6 +91,19 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   // Beside the toast.
   await hand.tap({ x: 101, y: 473 })
 
+  // A question that the host has closed is answered: the next template can be saved.
+  await bar.getByRole('button').first().tap()
+  await page.getByText('Save as Template...').tap()
+  await page.locator('.sheet textarea').fill('Fibonacci Retracement Templates1')
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await page.getByText(/already have a template/).waitFor()
+  await chart.call('getHasDialog')
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await bar.getByRole('button').first().tap()
+  await page.getByText('Save as Template...').tap()
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+
   await bar.getByRole('button', { name: 'Clone' }).tap()
   await expect.poll(async () => (await drawings()).length).toBe(2)
   await bar.getByRole('button', { name: 'Delete' }).tap()

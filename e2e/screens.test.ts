@@ -1,5 +1,5 @@
 /** Screens over the chart: each says what it has and what it lacks, and leaves the chart its room. */
-import type { Browser } from 'playwright'
+import type { Browser, Page, Route } from 'playwright'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
@@ -7,6 +7,13 @@ import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 
 const bitcoin = '5701'
+
+/** Keeps the code of these files on its way until it is let through. */
+async function holdCode(page: Page, ...names: readonly string[]): Promise<() => Promise<unknown>> {
+  const held: Route[] = []
+  await page.route(new RegExp(`/(${names.join('|')})-.*js$`), (route) => held.push(route))
+  return () => Promise.all(held.splice(0).map((route) => route.continue()))
+}
 
 let browser: Browser
 let standin: Standin
@@ -118,4 +125,37 @@ test('the settings of an indicator leave half of the chart in view, without a sh
   await settings.getByRole('button', { name: 'Close' }).tap()
   await page.getByPlaceholder('Search').waitFor()
   await expect.poll(shades).toBe(1)
+})
+
+test('on a slow line the last tap counts, with a sign that it does, and nothing comes to a trader who has gone on', async () => {
+  chart = await ChartPage.open(browser, standin, user)
+  const { page } = chart
+  await chart.hasBars()
+  const letThrough = await holdCode(page, 'drawingPop', 'indicatorsPop', 'moreFeatures', 'drawingSetting')
+  const sheets = page.locator('.sheet')
+  const sign = page.getByText('Loading...', { exact: true })
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).tap()
+  for (const name of ['Indicators', 'Drawing', 'Indicators']) await tap(name)
+  await sign.waitFor()
+  await letThrough()
+  await page.getByPlaceholder('Search').waitFor()
+  expect([await sheets.count(), await sign.count()]).toEqual([1, 0])
+  const goBack = () => page.evaluate(() => Object(window).getHasDialog())
+  expect(await goBack()).toBe(true)
+
+  await tap('More')
+  expect([await goBack(), await goBack()]).toEqual([true, false])
+  await letThrough()
+
+  await page.evaluate(() => Object(window).webChart_SetCurrentToolType(9))
+  await page.waitForFunction(() => Object(window)._curDrawingToolType === 9)
+  for (const x of [80, 200]) await page.touchscreen.tap(x, 300)
+  await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
+  await sign.waitFor()
+  await chart.openSymbol(bitcoin)
+  await sign.waitFor({ state: 'detached' })
+  await letThrough()
+  await chart.hasBars()
+  await page.waitForTimeout(300)
+  expect(await sheets.count()).toBe(0)
 })

@@ -2,23 +2,35 @@
 
 import { ref } from 'vue'
 import { t } from '../locales/translator'
-import { showConfirmDialog, showDialog } from './kit'
+import { closeDialog as hideDialog, showConfirmDialog, showDialog } from './kit'
 
 const dangerColour = '#f56c6c'
 
 /** The main store's `dialogCount`. */
 export const openDialogs = ref(0)
 
-/** There is one dialog at a time: a new one takes the place of the one before, which then never settles. */
-let shown: Promise<unknown> | undefined
-async function counted<Result>(dialog: Promise<Result>): Promise<Result> {
-  shown = dialog
+/** Cancels the dialog on show. There is one at a time: a new one takes the place of the one before. */
+let cancel = () => {}
+function counted<Result>(dialog: Promise<Result>): Promise<Result> {
+  cancel()
   openDialogs.value = 1
-  try {
-    return await dialog
-  } finally {
-    if (shown === dialog) openDialogs.value = 0
-  }
+  return new Promise((resolve, reject) => {
+    const end = () => {
+      if (cancel === cancelThis) openDialogs.value = 0
+    }
+    const cancelThis = () => {
+      end()
+      reject('cancel')
+    }
+    cancel = cancelThis
+    dialog.finally(end).then(resolve, reject)
+  })
+}
+
+/** Whoever asked goes on as if the user had cancelled. */
+export function closeDialog(): void {
+  cancel()
+  hideDialog()
 }
 
 /** Messages may hold markup: whoever puts a value in escapes it. All three reject when the user cancels. */

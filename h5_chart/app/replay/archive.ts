@@ -115,7 +115,7 @@ export async function loadArchive(
   const chart = useChartStore()
   const replay = useReplayStore()
   const x = `${summary.stock.uniqueCode}, ${summary.period.name} (${summary.schedule}%)`
-  const isWanted = await askToReplace(player, summary, htmlText('chart.loadSaveTips', { x }))
+  const isWanted = await askToReplace(player, htmlText('chart.loadSaveTips', { x }))
   const archive = isWanted() && (await fetchArchive(summary, isWanted))
   if (!archive) return
   player.reset()

@@ -4,12 +4,14 @@
  */
 import { shallowRef } from 'vue'
 import type { KLineLoader } from '../chart/historyLoader'
+import { bringTapped } from '../sheets'
 import type { ReplayController } from './controller'
 
 export const replayController = shallowRef<ReplayController>()
 
 export async function openReplay(loader: KLineLoader): Promise<void> {
-  const { useReplayController } = await import('./controller')
-  replayController.value ??= useReplayController(loader)
+  const code = await bringTapped(() => import('./controller'))
+  if (!code) return
+  replayController.value ??= code.useReplayController(loader)
   await replayController.value.openReplay()
 }

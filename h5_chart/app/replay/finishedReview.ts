@@ -43,7 +43,7 @@ export async function reopen(
   const { stock, reviewId, reviewMode, startTime, endTime } = review
   const replay = useReplayStore()
   const x = stock.uniqueCode || stock.symbolCode
-  const isWanted = await askToReplace(player, review, htmlText('chart.openFinishedTips', { x }))
+  const isWanted = await askToReplace(player, htmlText('chart.openFinishedTips', { x }))
   if (!isWanted()) return
   changeStock(stock)
   replay.setReplayMode(reviewMode)

@@ -19,11 +19,13 @@ const noRemindKey = 'replayChangePeriodNoRemind'
 async function ask(range?: HintRange): Promise<boolean> {
   if (!range && readStorage(noRemindKey)) return true
   return new Promise((answer) => {
+    const onRefuse = () => answer(false)
     const onAgree = (isEnough: boolean) => {
       if (isEnough) writeStorage(noRemindKey, true)
       answer(true)
     }
-    openSheet(() => import('./changePeriodHint.vue'), { range, onAgree, onRefuse: () => answer(false) })
+    const opening = openSheet(() => import('./changePeriodHint.vue'), { range, onAgree, onRefuse })
+    opening.then((isOpen) => isOpen || onRefuse())
   })
 }
 

@@ -15,22 +15,20 @@ let wanted: object | undefined
  * Asks when a replay is under way. Gives a check whether the trader wants the other one, and hasn't gone on with something else
  * since.
  */
-export async function askToReplace(
-  player: Pick<Player, 'training'>,
-  wish: object,
-  question: string,
-): Promise<() => boolean> {
+export async function askToReplace(player: Pick<Player, 'training'>, question: string): Promise<() => boolean> {
   const replay = useReplayStore()
   const before = player.training
   const { replayState } = replay
+  const wish = {}
   wanted = wish
-  try {
-    if (replay.isUnderWay) await confirmDialog(t('chart.tips'), question)
-  } catch {
-    wanted = undefined
-  }
+  const isAgreed =
+    !replay.isUnderWay ||
+    (await confirmDialog(t('chart.tips'), question).then(
+      () => true,
+      () => false,
+    ))
   const hasPlayedOn = () => replay.replayState === ReplayState.PLAYING && replayState !== ReplayState.PLAYING
-  return () => wanted === wish && before === player.training && !hasPlayedOn()
+  return () => isAgreed && wanted === wish && before === player.training && !hasPlayedOn()
 }
 
 export function showOrders(held: ReplayOrder[], history: HistoryEntry[]): void {
