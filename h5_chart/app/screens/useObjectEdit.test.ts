@@ -123,6 +123,13 @@ test('a typed price is a step of its own between the others, and there is none f
     }),
   ).toEqual(['123', '110', '100', '110', '123', '130'])
 
+  const visibility = edit(line)
+  visibility.periodList[3].select = false
+  visibility.save()
+  expect(line.periodList[3].select).toBe(false)
+  webchart_history_center.cancel('main')
+  expect(line.periodList[3].select).toBe(true)
+
   // A new bar comes under a screen in which nothing is changed.
   const idle = edit<{ points: { yPrice: string }[] }>(line)
   line.points[0].xIdx = 1
@@ -131,7 +138,7 @@ test('a typed price is a step of its own between the others, and there is none f
   late.settings.lineWidth = 4
   _drawObjArray.length = 0
   late.save()
-  expect(steps()).toBe(3)
+  expect(steps()).toBe(4)
 })
 
 test('what a finger drags beside the screen stays there, also when the screen is closed without saving', async () => {

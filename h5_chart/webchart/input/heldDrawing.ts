@@ -18,6 +18,7 @@ import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { finishEditDrawObj } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
+import { isDrawType } from '../vocabulary/toolTypes'
 import type { ChartTouch, Gesture } from './gesture'
 import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
 
@@ -158,11 +159,11 @@ export class HeldDrawing implements Gesture {
     return _h_filterDifferentValue(this.before, contentOf(this.drawing))
   }
 
-  /** As if no finger had taken it. */
+  /** As if no finger had taken it. What else has changed it meanwhile, such as its open settings, stays if it hasn't gone. */
   private putBack(): void {
     const { drawing, panel, before } = this
     const { points } = drawing
-    Object.assign(drawing, this.difference()?.from, { points })
+    if (this.hasGone) Object.assign(drawing, this.difference()?.from, { points })
     points.forEach((point, i) => {
       Object.assign(point, before.points[i])
     })
@@ -173,6 +174,9 @@ export class HeldDrawing implements Gesture {
   private selectAsBefore({ fingers }: ChartTouch): void {
     closeMiniWindow()
     webChartUnselectedAll({ targetTouches: fingers })
-    for (const obj of this.selected) selectObject(obj)
+    for (const obj of this.selected) {
+      if (isDrawType(obj)) webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, obj)
+      selectObject(obj)
+    }
   }
 }

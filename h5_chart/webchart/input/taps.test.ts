@@ -318,6 +318,22 @@ test.each([
   expect(webchart_history_center.data.A.h).toHaveLength(1)
 })
 
+test('undo of a change waits for the finger that holds the drawing', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const colours = { from: { lineColor: '#111111' }, to: { lineColor: '#222222' } }
+  Object.assign(line, colours.to)
+  webchart_history_center.set('A', line.name, HISTORY_EVENTS.CHANGE, colours)
+  const finger = touchAt(110, 80)
+  webchart_history_center.cancel('A')
+  // As open settings do.
+  line.lineWidth = 4
+  finger.lift()
+  expect(line).toMatchObject({ lineColor: '#222222', lineWidth: 4 })
+  webchart_history_center.cancel('A')
+  expect(line.lineColor).toBe('#111111')
+})
+
 test('a drawing is let go when the finger leaves the chart, or the system takes the touch away', () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   const finger = touchAt(160, 100)

@@ -5,6 +5,7 @@ import { removedNames } from '../history/userChanges'
 import { _webchart_obj_copy, anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
+import { engine } from '../state/engine'
 import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
@@ -53,6 +54,8 @@ function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | unde
 methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, changes, periodListChange }, side) => {
   const obj = webChart_GetObjByName(objectName ?? '')
   if (!obj) return
+  // The log keeps the step for when the finger has lifted, which knows only where it has taken the drawing from.
+  if (obj === engine._curEditDrawObj) throw new Error(`A finger holds ${obj.name}.`)
   // Copies: the object is edited further, the entry stays as it is.
   const values = copy(changes?.[side])
   Object.assign(obj.periodList, copy(periodListChange?.[side]))
