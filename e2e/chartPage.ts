@@ -40,7 +40,7 @@ export class ChartPage {
       speed: standin.clock.speed,
     })
     await page.goto(address ?? chartAddress(standin.address, visit))
-    await page.waitForFunction(() => 'openChart' in window)
+    await page.waitForFunction(() => 'getHasDialog' in window)
     const chart = new ChartPage(page, standin, errors)
     await chart.openSymbol(symbolId)
     return chart

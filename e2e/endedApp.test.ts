@@ -9,6 +9,7 @@ import { phone } from './browser'
 import { ChartPage } from './chartPage'
 
 const macd = 307
+const phoneEmoji = 'emotes_goods_shouji'
 
 let standin: Standin
 let folder: string
@@ -41,16 +42,20 @@ const askDatabase = (page: Page) =>
       }),
   )
 
-test('a chart and a setting that were just saved are there after the phone has ended the app', async () => {
+test('what was just saved in two pages of the app is there after the phone has ended it', async () => {
   // The first change ever counts once the local storage has it on the disk: after seconds, or when the app closes.
   await (await startApp()).app.close()
   const { app, chart } = await startApp()
-  await chart.page.evaluate(() => {
+  const other = await ChartPage.open(app, standin)
+  await chart.addIndicators(macd)
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
+  await other.page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     $pinia._s.get('chart').modifyChartSetting({ chartHeightLevel: 2 })
   })
-  await chart.addIndicators(macd)
-  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
+  await askDatabase(other.page)
+  await chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+  await chart.page.evaluate((key) => Object(window).webchart_drawlTools_icon_model.selectIcon(1, key), phoneEmoji)
   await askDatabase(chart.page)
   const isOver = app.waitForEvent('close')
   const session = await app.browser()!.newBrowserCDPSession()
@@ -63,5 +68,8 @@ test('a chart and a setting that were just saved are there after the phone has e
   )
   expect(kinds).toContain(macd)
   expect(await next.chart.store('chart')).toMatchObject({ setting: { chartHeightLevel: 2 } })
+  await next.chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+  const recent = () => next.chart.page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
+  expect(await recent()).toMatchObject([{ draw_icon_key: phoneEmoji }])
   await next.app.close()
 })

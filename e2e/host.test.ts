@@ -273,15 +273,38 @@ test('testers see the console on the phone when they ask for it', async () => {
   await chart.close()
 })
 
-test('a host can call the page as soon as it has loaded, also when its database is silent', async () => {
+test('what a host says as soon as the page has loaded is done in its order, also when the database is silent', async () => {
+  const [{ uid, token }] = users
+  const stock = JSON.stringify(standin.control.stock({ symbolId: gold, kline: 1 }))
+  const calls: [hook: string, argument?: string][] = [
+    ['openChart', JSON.stringify(standin.control.stock({ symbolId: '5601' }))],
+    ['exitChart'],
+    ['login', JSON.stringify({ uid, token })],
+    ['logout'],
+    ['openChart', stock],
+    ['updateData', JSON.stringify({ dark: 1 })],
+  ]
   const page = await browser.newPage(phone)
-  await page.addInitScript(() => {
+  const errors: string[] = []
+  page.on('pageerror', ({ message }) => errors.push(message))
+  await page.addInitScript((said) => {
     IDBFactory.prototype.open = () => Object({})
-    window.addEventListener('load', () => setTimeout(() => Object.assign(window, { wasReady: 'openChart' in window })))
-  })
+    localStorage.setItem('lastChange', '1')
+    window.addEventListener('load', () => {
+      for (const [hook, argument] of said) Object(window)[hook](argument)
+    })
+  }, calls)
   await page.goto(chartAddress(standin.address))
-  expect(
-    await page.waitForFunction(() => 'wasReady' in window && String(window.wasReady)).then((is) => is.jsonValue()),
-  ).toBe('true')
+  const shown = () =>
+    page.evaluate(() => {
+      const { webChartPanelArray, panelPointsMap } = Object(window)
+      const charts = webChartPanelArray.map(({ name }: { name: string }) => [
+        name.split('_')[1],
+        panelPointsMap[name]?.length > 400,
+      ])
+      return [document.documentElement.className, charts]
+    })
+  await expect.poll(shown).toEqual([expect.stringContaining('dark'), [['XAUUSD', true]]])
+  expect(errors).toEqual([])
   await page.close()
 })

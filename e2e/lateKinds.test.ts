@@ -43,6 +43,7 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
   })
   await page.route(/\/(en|fullToolbar)-/, (route) => (isCut ? route.abort() : route.continue()))
   await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
+  await page.waitForFunction(() => 'getHasDialog' in window)
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate(
     ([json, tool, indicator]) => {

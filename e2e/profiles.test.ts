@@ -95,7 +95,6 @@ test('the bars show their footprints, which follow the ticks and the settings', 
 
   await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
   await page.reload()
-  await page.waitForFunction(() => 'openChart' in window)
   await chart.openSymbol(gold)
   await expect.poll(async () => (await footprint()).high).toBe(1)
   expect(standin.refusals).toEqual([])

@@ -115,14 +115,56 @@ test('what has changed places on a full device finds room again', async () => {
   expect(await restart(taken)).toEqual(taken)
 })
 
-test('a database that answers late holds up no start, and changes nothing under the page', async () => {
+/** Another page of the app, which shares the storage and knows nothing of this one. */
+async function openAnother(): Promise<typeof import('./lastChanges')> {
+  const address = `./lastChanges.ts?another=${Math.random()}.ts`
+  const page = await import(/* @vite-ignore */ address)
+  await page.restoreChanges()()
+  return page
+}
+
+test('two pages of the app keep the last changes of both', async () => {
+  writeStorage('a', 1)
+  await pause()
+  const other = await openAnother()
+  const disk = stored()
+  const storeInOther = (key: string, text: string) => {
+    localStorage.setItem(key, text)
+    other.noteChange(key, text)
+  }
+  storeInOther('b', '1')
+  await pause()
+  writeStorage('a', 2)
+  await pause()
+  // The clock may be set back.
+  vi.spyOn(Date, 'now').mockReturnValue(1000)
+  storeInOther('b', '2')
+  // A page learns of what another one stores with a delay.
+  const { lastChange } = disk
+  localStorage.setItem('lastChange', lastChange)
+  writeStorage('c', 3)
+  await pause()
+  expect(await restart(disk)).toMatchObject({ a: '2', b: '2', c: '3' })
+
+  // What one of them couldn't bring to the database is missing there, whoever comes next.
+  localStorage.setItem('b', '3')
+  localStorage.setItem('lastChange', String(Number(localStorage.lastChange) + 1))
+  writeStorage('a', 4)
+  expect(await restart(disk)).toEqual(disk)
+})
+
+test('a silent database holds up one start, changes nothing under the page, and isn’t waited for again', async () => {
   writeStorage('a', 1)
   const disk = stored()
   await pause()
   writeStorage('a', 2)
+  await pause()
   const answers: (() => void)[] = []
   const { getAll } = IDBObjectStore.prototype
-  vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(function (this: IDBObjectStore, range) {
+  const silence = vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(function (
+    this: IDBObjectStore,
+    range,
+  ) {
     const request = getAll.call(this, range)
     request.addEventListener('success', (event) => {
       event.stopImmediatePropagation()
@@ -130,9 +172,18 @@ test('a database that answers late holds up no start, and changes nothing under 
     })
     return request
   })
-  expect(await restart(disk)).toEqual(disk)
-  expect(answers).toHaveLength(1)
-  answers[0]()
-  await new Promise((resolve) => setTimeout(resolve))
+  const timeOfStart = async () => {
+    const start = performance.now()
+    expect(await restart({ ...stored(), ...disk })).toMatchObject(disk)
+    return performance.now() - start
+  }
+  expect(await timeOfStart()).toBeGreaterThan(400)
+  expect(await timeOfStart()).toBeLessThan(400)
+  for (const answer of answers) answer()
+  await pause()
   expect(stored()).toEqual(disk)
+
+  // It has answered in the end: the next start gives it time again.
+  silence.mockRestore()
+  expect(await restart(disk)).toMatchObject({ a: '2' })
 })

@@ -7,12 +7,14 @@
  * was emptied stays empty, and what belongs together, as charts and their owner, comes back together or not at all.
  */
 
-/** ms, once the page could start. Most have an answer by then; some web views give it late or never. */
-const patience = 200
+/** ms, once the page could start: the answer waits behind the page's scripts. Some web views give it late or never. */
+const patience = 500
 /** After this long the database has no part in what the page stores. */
 const longestSilence = 10_000
 /** Where the local storage has the time of its last change. */
 const timeKey = 'lastChange'
+/** Stands there after a start that the database has never answered. The next one doesn't wait for it. */
+const silenceKey = 'silentDatabase'
 
 /** The names of a list's records, no two the same, and the texts of those that are new. */
 export interface ListChange {
@@ -54,35 +56,40 @@ async function openChanges(mode: IDBTransactionMode): Promise<IDBObjectStore> {
 }
 
 /**
- * The last change that the database has, as far as this page knows. When the local storage tells of another one, something is
- * missing, and the database begins anew.
+ * The last change that the database has, as far as this page knows. Unknown until it has answered, and when something is
+ * missing there or here: then it begins anew.
  */
 let newest: number | undefined
 /** What changes in one go gets there in one piece. */
-let waiting: ((changes: IDBObjectStore) => void)[] = []
+const waiting: ((changes: IDBObjectStore) => void)[] = []
 
 const timeOfLast = () => Number(localStorage.getItem(timeKey)) || 0
+/** All but the single records of lists. */
+const readAll = (changes: IDBObjectStore): Promise<Change[]> =>
+  answerTo(changes.getAll(IDBKeyRange.upperBound([], true)))
+const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at))
 
 /** Called when the local storage has something new under a key, or nothing any more. */
 export async function noteChange(key: string, value?: string | ListChange): Promise<void> {
   const last = timeOfLast()
   const at = Math.max(Date.now(), last + 1)
-  const isNext = last === newest
+  const known = newest
   newest = at
-  waiting.push((changes) => {
+  try {
+    localStorage.setItem(timeKey, String(at))
+    waiting.push((changes) => putChange(changes, key, at, value))
+    if (waiting.length > 1) return
+    let together = waiting
+    const changes = await openChanges('readwrite').finally(() => {
+      together = waiting.splice(0)
+    })
+    // The page may be about to end: it asks only when another page of the app has stored something since.
+    const isNext = known === last || (known && last && newestOf(await readAll(changes)) >= last)
     if (!isNext) {
       changes.clear()
       changes.put({ key: '', at })
     }
-    putChange(changes, key, at, value)
-  })
-  try {
-    localStorage.setItem(timeKey, String(at))
-    if (waiting.length > 1) return
-    const changes = await openChanges('readwrite')
-    if (timeOfLast() !== newest) throw new Error('Another page has stored something since')
-    for (const put of waiting.splice(0)) put(changes)
-    // The page may be about to end.
+    for (const put of together) put(changes)
     changes.transaction.commit?.()
     await new Promise((resolve, reject) => {
       changes.transaction.oncomplete = resolve
@@ -91,7 +98,6 @@ export async function noteChange(key: string, value?: string | ListChange): Prom
   } catch {
     // The local storage has them, and mostly the time to write them.
     newest = undefined
-    waiting = []
   }
 }
 
@@ -126,9 +132,10 @@ async function readList(changes: IDBObjectStore, key: string, names: readonly st
 async function restore(isInTime: () => boolean): Promise<void> {
   const last = timeOfLast()
   const changes = await openChanges('readonly')
-  const all: Change[] = await answerTo(changes.getAll(IDBKeyRange.upperBound([], true)))
-  newest = Math.max(...all.map(({ at }) => at))
-  if (all.length === 0 || last < all[0].at) return
+  const all = await readAll(changes)
+  const there = newestOf(all)
+  if (there === last) newest ??= last
+  if (there <= last || last < all[0].at) return
   const lost = await Promise.all(
     all
       .filter(({ at }) => at > last)
@@ -137,17 +144,21 @@ async function restore(isInTime: () => boolean): Promise<void> {
         return { key, now, before: localStorage.getItem(key) ?? undefined }
       }),
   )
+  if (!isInTime()) return
   // Another page of the app may be open, and store something just now: then nothing was lost.
-  if (lost.length === 0 || !isInTime() || timeOfLast() !== last) return
+  newest = last
+  if (timeOfLast() !== last) return
   // A full device has room for all of it, once what has become shorter is.
   const growth = ({ now = '', before = '' }: (typeof lost)[number]) => now.length - before.length
   lost.sort((a, b) => growth(a) - growth(b))
   try {
     for (const { key, now } of lost) setText(key, now)
-    localStorage.setItem(timeKey, String(newest))
+    localStorage.setItem(timeKey, String(there))
+    newest = there
   } catch {
     // Unless something else has taken the room.
     for (const { key, before } of lost.reverse()) setText(key, before)
+    newest = undefined
   }
 }
 
@@ -156,14 +167,24 @@ function setText(key: string, text?: string): void {
   else localStorage.setItem(key, text)
 }
 
-/** Asks for what the local storage has lost. What this gives back is called when the page could start, and waits a little. */
+/** Asks for what the local storage has lost. What this gives back is called when the page could start, and waits for it. */
 export function restoreChanges(): () => Promise<void> {
   let isInTime = true
-  const restored = restore(() => isInTime).catch(() => {})
+  const restored = restore(() => isInTime).then(
+    () => localStorage.removeItem(silenceKey),
+    () => {},
+  )
   return async () => {
-    // Hosts call the page as soon as it has loaded.
-    const loaded = new Promise((resolve) => window.addEventListener('load', resolve, { once: true }))
-    await Promise.race([restored, loaded, new Promise((resolve) => setTimeout(resolve, patience))])
+    // An empty storage gets nothing back.
+    if (timeOfLast() > 0 && !localStorage.getItem(silenceKey)) {
+      const silence = new Promise<true>((resolve) => setTimeout(resolve, patience, true))
+      const isSilent = await Promise.race([restored, silence])
+      try {
+        if (isSilent) localStorage.setItem(silenceKey, 'true')
+      } catch {
+        // On a full device the next start waits, too.
+      }
+    }
     // The page stores what is newer from here on.
     isInTime = false
   }

@@ -1,5 +1,6 @@
 /** The page's start order: its environment, the engine, the app. */
 import './debugConsole'
+import './hostCalls'
 import './restored'
 import './env'
 import './language'

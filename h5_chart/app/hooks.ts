@@ -1,9 +1,10 @@
 /**
- * What the host app calls on the page: global functions that take one JSON text, or nothing. The host owns login, account
- * binding and navigation; the page learns of them here.
+ * What the page does when the host app calls it (`hostCalls.ts`). The host owns login, account binding and navigation; the page
+ * learns of them here.
  */
 import { nextTick } from 'vue'
 import { logWithTime } from '../env'
+import { answerHost, type HookName } from '../hostCalls'
 import {
   delete_all_order_list,
   loadType,
@@ -69,6 +70,7 @@ const isId = (value: unknown): value is number | string => isText(value) || (typ
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
 const withoutTokens = (value: object) => omitKeys(value, ['token', 'orvToken'])
 
+/** Called once the chart screen is there: a host's first word is mostly to open a symbol. */
 export function installNativeHooks(): void {
   const main = useMainStore()
   const chart = useChartStore()
@@ -126,7 +128,7 @@ export function installNativeHooks(): void {
     eventBus.emit('cancelGetKLineData')
   }
 
-  const hooks = {
+  const hooks: Record<HookName, (json: string) => void> = {
     updateData(json: string): void {
       logWithTime('更新信息', json)
       const { lang, dark, pointState, riseColor, fallColor } = recordIn<DataUpdate>(json)
@@ -234,15 +236,12 @@ export function installNativeHooks(): void {
       setTimeout(() => isAtTheMarket() && eventBus.emit('reloadChart'), reloadDelay)
     },
   }
-  for (const [name, hook] of Object.entries(hooks)) {
-    const careful = (json: string) => {
-      try {
-        hook(json)
-      } catch (error) {
-        if (!(error instanceof HostMistake)) throw error
-        console.warn(`${name} was refused. ${error.message}`)
-      }
+  answerHost((name, json) => {
+    try {
+      hooks[name](json)
+    } catch (error) {
+      if (!(error instanceof HostMistake)) throw error
+      console.warn(`${name} was refused. ${error.message}`)
     }
-    Object.assign(window, { [name]: careful })
-  }
+  })
 }

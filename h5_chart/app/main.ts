@@ -10,15 +10,22 @@ import './app.css'
 import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
+import { installNativeHooks } from './hooks'
 import { loadKit } from './host/kit'
 import { loadForSure } from './late'
 import { lazy } from './lazyImages'
 import { loadLanguage, loadLateTexts, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
-import { ensureStorage } from './storage'
+import { ensureStorage, writeStorage } from './storage'
 import './widgets/numberFields'
 
-Object.assign(window, { t, eventBus, abledIndexInTick: tickIndicatorTypes, disabledDrawInTick: tickDisabledTools })
+Object.assign(window, {
+  t,
+  eventBus,
+  writeStorage,
+  abledIndexInTick: tickIndicatorTypes,
+  disabledDrawInTick: tickDisabledTools,
+})
 
 ensureStorage()
 const app = createApp(App)
@@ -28,7 +35,10 @@ const app = createApp(App)
   .directive('lazy', lazy)
 
 // The page shows in the user's language from its first moment.
-Promise.all([loadLanguage(getQueryLang()), storageRestored()]).then(() => app.mount('#app'))
+Promise.all([loadLanguage(getQueryLang()), storageRestored()]).then(() => {
+  app.mount('#app')
+  installNativeHooks()
+})
 
 firstCandles.then(() => loadForSure(loadKit))
 firstCandles.then(loadLateTexts)

@@ -1,4 +1,4 @@
-/** The first step of the app: the session from the page address, the host's hooks, the stored settings, the live events. */
+/** The first step of the app: the session from the page address, the stored settings, the live events. */
 
 import { watch } from 'vue'
 import { orvPIds } from '../env'
@@ -13,7 +13,6 @@ import {
 } from '../webchart/engine'
 import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
-import { installNativeHooks } from './hooks'
 import { showNotice } from './host/notices'
 import { QuoteSocket } from './net/QuoteSocket'
 import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'
@@ -31,7 +30,6 @@ export function appStartup(): void {
   const main = useMainStore()
   Object.assign(window, { localUTC: deviceOffset(), showToast: showNotice })
   main.deviceId = getDeviceId()
-  installNativeHooks()
   readSession(getUrlQuery())
   // The default style in the page's storage may be of the other mode.
   handleChangeWebchartTheme(main.isDark, true)

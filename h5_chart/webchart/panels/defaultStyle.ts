@@ -3,6 +3,7 @@ import { webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { engine } from '../state/engine'
 import type { _PanelParam } from '../state/records'
+import { store } from '../state/storage'
 import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -21,7 +22,7 @@ export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void
   for (const panel of mainPanels()) panel._themeOption = newTheme(code)
   const stored = localStorage.getItem(storageKey)
   const style = stored ? parseStyle(stored) : undefined
-  if (style) localStorage.setItem(storageKey, JSON.stringify({ ...style, _themeOption: newTheme(code) }))
+  if (style) store(storageKey, { ...style, _themeOption: newTheme(code) })
   webchart_set_default_styles(undefined, true, true)
   if (!noSync) page.handleSyncAllPanelData?.()
 }

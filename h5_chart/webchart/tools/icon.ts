@@ -12,6 +12,7 @@ import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine } from '../state/engine'
 import { getwebchartCurrentStockMainPanel } from '../state/lookups'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
+import { store } from '../state/storage'
 import { type IconGroup, type IconItem, wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
@@ -115,8 +116,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     const isOther = ({ draw_icon_key, draw_icon_bigType }: IconSelection) =>
       draw_icon_key !== chosen.draw_icon_key || draw_icon_bigType !== chosen.draw_icon_bigType
     try {
-      const recent = [chosen, ...this.getStorage().filter(isOther)]
-      localStorage.setItem(this._options.storageKey, JSON.stringify(recent))
+      store(this._options.storageKey, [chosen, ...this.getStorage().filter(isOther)])
     } catch (error) {
       // Without storage the picture can still be placed.
       console.error(error)

@@ -8,6 +8,8 @@ interface Page {
   primaryColor?: string
   /** The app's short notices. */
   showToast?: (text: string) => void
+  /** Stores a value so that it outlives the end of the app. */
+  writeStorage?: (key: string, value: unknown) => boolean
   /** Finds the bars of events, off the page's thread. */
   worker?: Worker
   /** Indicator codes allowed on tick charts, and drawing codes barred from them. */
