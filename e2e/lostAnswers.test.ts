@@ -27,12 +27,14 @@ async function openChart(): Promise<void> {
   chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
   told = []
   await chart.page.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
-  await chart.page.evaluate(() => {
+  await listen()
+  await chart.hasBars()
+}
+const listen = () =>
+  chart.page.evaluate(() => {
     const page = Object(window)
     page.native = { addOrderItem: page.tellTest }
   })
-  await chart.hasBars()
-}
 afterEach(async () => {
   expect(chart.errors).toEqual([])
   await chart.close()
@@ -134,6 +136,27 @@ test('an order on a dead line goes out within a minute or never, and its account
   await isKnownToHaveFailed()
 })
 
+test('an order in doubt stays so when the phone ends the page', async () => {
+  const orders = '/trade/order/list'
+  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+  standin.control.cut({ socket: 'quote' })
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(1)
+  standin.control.fail({ path: orders, status: 503 })
+  await chart.page.reload()
+  await chart.page.waitForFunction(() => 'openChart' in window)
+  await listen()
+  await chart.openSymbol(gold)
+  await chart.hasBars()
+  await expect.poll(() => chart.page.locator('.quick-trade .buy .num').allTextContents()).not.toContain('---')
+  await chart.page.waitForTimeout(600)
+  expect([await buy().isEnabled(), told]).toEqual([false, []])
+  standin.control.calm()
+  await expect.poll(() => told).toEqual([0])
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  expect(await positions()).toBe(1)
+})
+
 test('lost terms of a symbol are asked for until they come, and a chart that is live stays as it is', async () => {
   await chart.close()
   standin.clock.set(undefined, 10)
@@ -158,7 +181,7 @@ test('lost terms of a symbol are asked for until they come, and a chart that is 
   expect(await chart.middleTime()).toBe(middle)
 })
 
-test('a price from an undo step, from a saved chart or from before a replay is none', async () => {
+test('a price from an undo step, a saved chart, another account or from before a replay is none', async () => {
   const { page } = chart
   const prices = () => page.locator('.quick-trade .side .num').allInnerTexts()
   const isLive = () => expect.poll(prices).not.toContain('---')
@@ -182,6 +205,12 @@ test('a price from an undo step, from a saved chart or from before a replay is n
     standin.control.calm()
     await isLive()
   }
+
+  silence()
+  await change(trader.user!.accounts[1])
+  await expect.poll(prices).toEqual(['---', '---'])
+  standin.control.calm()
+  await isLive()
 
   await chart.askScreen('toReplay')
   await expect.poll(() => chart.store<object>('replay')).toMatchObject({ replayState: 1 })

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { eventBus } from '../eventBus'
 import { useChartStore } from '../stores/chart'
+import { useVarietyStore } from '../stores/variety'
 import { watchMissedTicks } from './missedTicks'
 
 afterEach(() => {
@@ -33,4 +34,26 @@ test('what is missed while a gap is being filled is fetched, too, and a failure 
   eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(0)
   expect(reload).toHaveBeenCalledOnce()
+})
+
+test('a price of before the phone slept is none, but one of a short glance elsewhere is', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  setActivePinia(createPinia())
+  const variety = useVarietyStore()
+  watchMissedTicks(
+    async () => true,
+    async () => {},
+  )
+  const hidden = vi.spyOn(document, 'hidden', 'get')
+  const priceAfter = (seconds: number) => {
+    Object.assign(variety.stock, { askPrice: '1', bidPrice: '2' })
+    for (const isHidden of [true, false]) {
+      hidden.mockReturnValue(isHidden)
+      document.dispatchEvent(new Event('visibilitychange'))
+      vi.setSystemTime(Date.now() + seconds * 1000)
+    }
+    return variety.stock.askPrice
+  }
+  expect([priceAfter(20), priceAfter(3600)]).toEqual(['1', undefined])
+  hidden.mockRestore()
 })

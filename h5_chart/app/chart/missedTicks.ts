@@ -11,6 +11,9 @@ import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
+/** ms for which the page may be hidden, as behind a message, and its prices still count. */
+const longestAbsence = 60_000
+
 export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, reload: () => Promise<void>): void {
   const chart = useChartStore()
   const { panelData } = chart
@@ -63,7 +66,13 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
     },
   )
   eventBus.on('tick_socket_opened', missed).on('barsMissed', missed)
+  let hiddenAt = 0
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) missed()
+    if (document.hidden) {
+      hiddenAt = Date.now()
+      return
+    }
+    if (Date.now() - hiddenAt >= longestAbsence) useVarietyStore().forgetPrices()
+    missed()
   })
 }

@@ -42,7 +42,7 @@ interface Envelope {
 const isEnvelope = (body: unknown): body is Envelope => typeof body === 'object' && body !== null && 'code' in body
 
 /** What a service says to a signature that it doesn't take. */
-const unauthorised = 401
+export const unauthorised = 401
 /**
  * Whether an error says nothing of what was asked: no answer came, something failed on the way or in the service, or it has
  * seen the signature before. When a connection breaks, the browser itself sends the request again.

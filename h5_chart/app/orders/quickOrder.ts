@@ -6,11 +6,12 @@ import { toPlainNumberText } from '../format/numbers'
 import { callNative } from '../host/bridge'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
+import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
-import { isSending, sendOrder } from './sending'
+import { followOrdersLeft, isSending, sendOrder } from './sending'
 import { unitsOf } from './volumes'
 
 const outcome = { placed: 0, refused: 1 }
@@ -28,22 +29,33 @@ function mayTrade(): boolean {
   return isKnown
 }
 
-export async function sendQuickOrder(orderType: number, lots: string): Promise<void> {
-  if (isSending() || !mayTrade()) return
-  const symbol = useVarietyStore().currentStock
-  eventBus.emit('hasCreateOrder')
+async function report(order: Promise<OrderRecord>): Promise<void> {
   try {
-    const data = await sendOrder({
-      operation: orderType,
-      orderType,
-      price: toPlainNumberText(orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice),
-      ticketAmount: unitsOf(lots, symbol),
-      digits: symbol.digits ?? Number(symbol.precision),
-    })
+    const data = await order
     callNative('addOrderItem', { state: outcome.placed, data })
   } catch (error) {
     // An error's message isn't among the fields that travel as JSON.
     const message = messageOf(error)
     callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
   }
+}
+
+export function sendQuickOrder(orderType: number, lots: string): void {
+  if (isSending() || !mayTrade()) return
+  const symbol = useVarietyStore().currentStock
+  eventBus.emit('hasCreateOrder')
+  report(
+    sendOrder({
+      operation: orderType,
+      orderType,
+      price: toPlainNumberText(orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice),
+      ticketAmount: unitsOf(lots, symbol),
+      digits: symbol.digits ?? Number(symbol.precision),
+    }),
+  )
+}
+
+/** What the last page on this phone owes the trader. */
+export function reportOrdersLeft(): void {
+  for (const order of followOrdersLeft()) report(order)
 }

@@ -5,7 +5,7 @@
 import { shallowReactive } from 'vue'
 import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
-import { until } from '../stores/newOrder'
+import { ordersLeft, settle, until } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import type { OrderRequest } from '../trading/opening'
@@ -26,13 +26,11 @@ export const lateOrder = () => late.get(accountNow())
 const patience = 1000
 
 /** Settles when it is known what became of the order, and its user is there to be told: not the next one of the phone. */
-export async function sendOrder(order: OrderRequest): Promise<OrderRecord> {
-  const account = accountNow()
-  const user = userNow()
+async function follow(order: Promise<OrderRecord>, orderType: number, account: string, user: string) {
   busy.add(account)
-  const timer = setTimeout(() => late.set(account, order.orderType), patience)
+  const timer = setTimeout(() => late.set(account, orderType), patience)
   try {
-    return await useOrderStore().createdOrder(order)
+    return await order
   } finally {
     clearTimeout(timer)
     late.delete(account)
@@ -42,3 +40,10 @@ export async function sendOrder(order: OrderRequest): Promise<OrderRecord> {
     await until(() => userNow() === user)
   }
 }
+
+export const sendOrder = (order: OrderRequest): Promise<OrderRecord> =>
+  follow(useOrderStore().createdOrder(order), order.orderType, accountNow(), userNow())
+
+/** Goes on with orders whose fate wasn't known when the page ended. */
+export const followOrdersLeft = (): readonly Promise<OrderRecord>[] =>
+  ordersLeft().map((left) => follow(settle(left), left.order.orderType, String(left.order.accountId), left.uid))

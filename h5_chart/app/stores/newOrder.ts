@@ -1,15 +1,17 @@
 /**
  * The one way on which a new order goes out to the trading service. One whose answer is late or lost is unknown, not failed:
  * it may stand, and a second try would double the position. So it is looked for among the account's orders, for as long as it
- * takes: the trader may go on with another account meanwhile, and come back.
+ * takes: the trader may go on with another account meanwhile, and come back, or the phone may end the page.
  */
 import { watch } from 'vue'
 import { chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { ApiError, isCancelled, isUnanswered, noAnswer } from '../net/client'
+import { type ApiError, isCancelled, leavesOpen, noAnswer, unauthorised } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
+import { readStorage, writeStorage } from '../storage'
+import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
 
@@ -35,8 +37,21 @@ interface Tap {
   readonly priceTime: number
 }
 
-/** Accounts with an order that is neither known to stand nor to have failed. */
-const inDoubt = new Set<string>()
+/** An order that is neither known to stand nor to have failed, and what tells it from all others of its account. */
+export interface OrderInDoubt {
+  readonly uid: string
+  readonly order: Pick<NewOrder, 'symbolId' | 'accountId' | 'orderType'>
+  readonly tap: Tap
+  readonly sentAt: number
+  /** Numbers of the orders that were there at the tap, as far as their time doesn't tell. */
+  readonly known: readonly string[]
+}
+
+/** By account. They are stored, too: after a new start nobody would know of them. */
+const inDoubt = new Map<string, OrderInDoubt>()
+const storedDoubts = 'ordersInDoubt'
+const storeDoubts = () => writeStorage(storedDoubts, [...inDoubt.values()])
+
 /** Numbers of the orders that went out from here. None of them is the next one, however alike. */
 const placed = new Set<string>()
 
@@ -46,17 +61,12 @@ export async function until(holds: () => boolean): Promise<void> {
   if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
 }
 
-/** What a service says to a signature that it doesn't take. */
-const unauthorised = 401
-/**
- * Whether an error says nothing of the order: no answer came, something failed on the way or in the service, or it has seen
- * the signature before. When a connection breaks, the browser itself sends the request again.
- */
-const leavesOpen = (error: ApiError) =>
-  isUnanswered(error) || isCancelled(error) || error.status === unauthorised || Number(error.status) >= 500
+/** The page may not have heard of all older orders at the tap. */
+const isOlder = ({ openTime }: OrderRecord, { priceTime }: Tap) =>
+  Boolean(openTime) && Number(openTime) < priceTime - clockSpread
 
 /** Tells the order that comes from this tap from all others of the account. */
-function searchFor({ symbolId, accountId, orderType }: NewOrder, { lots, priceTime }: Tap) {
+function searchFor({ order: { symbolId, accountId, orderType }, tap, known }: OrderInDoubt) {
   // A waiting order whose price has come is one at market.
   const kinds = [orderType, orderType % 2]
   const isAlike = (order: OrderRecord) =>
@@ -64,24 +74,38 @@ function searchFor({ symbolId, accountId, orderType }: NewOrder, { lots, priceTi
     // A push may still be of the account that was on show before.
     String(order.accountId ?? accountId) === String(accountId) &&
     kinds.includes(Number(order.orderType)) &&
-    Math.abs(Number(order.ticket) / lots - 1) < 1e-9
-  // Whatever they were at the tap: one that waited then may look like this one by now.
-  const known = new Set(chart_order_list.map(idOf))
-  // The page may not have heard of all older ones yet.
-  const isOlder = ({ openTime }: OrderRecord) => Boolean(openTime) && Number(openTime) < priceTime - clockSpread
-  return (order: OrderRecord) =>
-    isAlike(order) && !known.has(idOf(order)) && !placed.has(idOf(order)) && !isOlder(order)
+    Math.abs(Number(order.ticket) / tap.lots - 1) < 1e-9
+  return (order: OrderRecord) => isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap)
 }
 
 /** Settles when it is known what became of the order. Until then no other goes out to its account. */
 export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
+  const { acctId, uid } = useMainStore()
+  if (inDoubt.has(String(acctId))) throw noAnswer()
+  const { symbolId, accountId, orderType } = order
+  // One that waits at the tap may look like this one by the time that it is looked for.
+  const recent = chart_order_list.filter((old) => !isOlder(old, tap) || !isMarketOrder(Number(old.orderType)))
+  const known = [...placed, ...recent.map(idOf)]
+  const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
+  return settle(doubt, (signal) => client.post('/trade/order', { param: encryptOrderPayload(order) }, signal))
+}
+
+/** Orders of which the last page on this phone didn't learn what became. */
+export function ordersLeft(): readonly OrderInDoubt[] {
+  const stored = readStorage(storedDoubts)
+  return inDoubt.size === 0 && Array.isArray(stored) ? stored : []
+}
+
+/** The order itself goes out with `post`, unless it is one that was left. */
+export async function settle(
+  doubt: OrderInDoubt,
+  post: (signal: AbortSignal) => Promise<OrderRecord | null> = async () => null,
+): Promise<OrderRecord> {
   const main = useMainStore()
-  const account = String(main.acctId)
-  if (inDoubt.has(account)) throw noAnswer()
+  const account = String(doubt.order.accountId)
   const request = new AbortController()
-  const sentAt = Date.now()
   const wasOffline = !navigator.onLine
-  const isThis = searchFor(order, tap)
+  const isThis = searchFor(doubt)
   /** No other account may ask for its orders. */
   const isOnShow = () => String(main.acctId) === account
   /** Why there is no answer. */
@@ -91,16 +115,14 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   /** Null when the answer is lost, or doesn't tell of the order. */
   async function send(): Promise<OrderRecord | null> {
     try {
-      const result = await client.post<OrderRecord | null>(
-        '/trade/order',
-        { param: encryptOrderPayload(order) },
-        request.signal,
-      )
+      const result = await post(request.signal)
       if (result) placed.add(idOf(result))
       return result
     } catch (error) {
-      if (!(error instanceof ApiError && leavesOpen(error))) throw error
-      if (!isCancelled(error)) loss = error
+      if (!isCancelled(error)) {
+        if (!leavesOpen(error)) throw error
+        loss = error as ApiError
+      }
       return null
     }
   }
@@ -131,14 +153,16 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
     throw noAnswer()
   }
 
-  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps.
-  const timer = setInterval(() => Date.now() - sentAt >= longestWay && request.abort(), 1000)
+  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps,
+  // and its clock may be set back.
+  const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
   let takePush = (_pushed: OrderRecord) => {}
   const push = new Promise<OrderRecord>((found) => {
     takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
   })
   eventBus.on('order_socket', takePush)
-  inDoubt.add(account)
+  inDoubt.set(account, doubt)
+  storeDoubts()
   try {
     const answer = send()
     const placedOrder =
@@ -151,5 +175,6 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
     clearInterval(timer)
     eventBus.off('order_socket', takePush)
     inDoubt.delete(account)
+    storeDoubts()
   }
 }

@@ -234,14 +234,24 @@ export const useVarietyStore = defineStore('variety', {
       this.showQuote()
     },
 
+    /** At what the symbol cost then, nobody trades any more. */
+    forgetPrices(): void {
+      delete this.stock.askPrice
+      delete this.stock.bidPrice
+    },
+
     /**
-     * Every account has terms of its own for the symbol: on another one nobody trades by those of the one before. A replay, which
+     * Every account has terms and prices of its own for the symbol: on another one nobody trades by those of the one before. A replay, which
      * trades on neither, asks for them at its end.
      */
     changeAccount(isOther: boolean): void {
-      if (isOther) delete this.stock.tradeRight
+      if (isOther) {
+        delete this.stock.tradeRight
+        this.forgetPrices()
+      }
       this.subscribeTicks()
       if (!this.stock.symbolId || useReplayStore().isReplay) return
+      if (isOther) this.getSnapshotData()
       this.getSymbolData().then(this.catchUpChart, () => {
         // A refusal shows on the chart.
       })
