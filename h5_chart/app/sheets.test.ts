@@ -47,6 +47,13 @@ test('sheets load when they are opened, lie over each other, and close together 
   expect([shown(), openSheets]).toEqual([[], []])
 })
 
+test('a sheet may close the one under it for the next', async () => {
+  await openSheet(async () => ({ default: First }), { text: 'form' })
+  const opening = openSheet(async () => ({ default: Second }), { text: 'list' })
+  openSheets[0].show = false
+  expect(await opening).toBe(true)
+})
+
 test('a sheet whose code does not come says so', async () => {
   vi.spyOn(console, 'error').mockReturnValueOnce()
   await openSheet<typeof First>(() => Promise.reject(new Error('offline')), { text: '' })
@@ -69,6 +76,7 @@ test.each([
       bring = resolve
     })
   const opening = openSheet(load, { text: 'late' }, () => subject.isThere)
+  await nextTick()
   expect(isComing.value).toBe(true)
   goOn(subject)
   bring({ default: First })

@@ -29,9 +29,13 @@ export function dropComing(): void {
  * else meanwhile, has closed the sheet under it, or when it isn't wanted any more.
  */
 export async function bringTapped<Code>(load: () => Promise<Code>, isWanted = () => true): Promise<Code | undefined> {
-  const under = openSheets.filter(({ show }) => show).at(-1)
-  const tap = { isWanted: () => under?.show !== false && isWanted() }
+  const under = shallowRef<OpenSheet>()
+  const tap = { isWanted: () => under.value?.show !== false && isWanted() }
   lastTap.value = tap
+  // Those that give way to what was tapped have closed by then.
+  queueMicrotask(() => {
+    under.value = openSheets.filter(({ show }) => show).at(-1)
+  })
   const isDue = () => lastTap.value === tap && tap.isWanted()
   try {
     const code = await load()
