@@ -69,11 +69,23 @@ test('a search finds, ends, finds nothing, and comes back after a lost answer', 
   await search()
   await expect.poll(() => tabs.count()).toBeGreaterThan(2)
 
-  await sheet.getByPlaceholder('Search').fill('nothing like it')
-  await sheet.getByText('No data').waitFor()
-  await sheet.getByPlaceholder('Search').fill('')
-  standin.control.fail({ path: 'marketListByKey', subCode: 'BA00D05' })
+  // The first thing that a new trader does: it leads to the markets.
+  await sheet.getByPlaceholder('Search').fill('euro')
+  await sheet.getByText('Look for symbols in the other tabs.').waitFor()
   await tabs.nth(2).tap()
+  await sheet.getByText('EUR-USD').waitFor()
+  // The services name them anew when the host changes the language.
+  const askedAnew = ['getPlate', 'marketListByKey'].map((path) =>
+    page.waitForRequest((request) => request.url().includes(path)),
+  )
+  await chart.call('updateData', JSON.stringify({ lang: 'es' }))
+  await Promise.all(askedAnew)
+  await sheet.getByRole('button', { name: 'Gráficos' }).waitFor()
+  await chart.call('updateData', JSON.stringify({ lang: 'en' }))
+  await sheet.getByRole('button', { name: 'Charts' }).waitFor()
+
+  standin.control.fail({ path: 'marketListByKey', subCode: 'BA00D05' })
+  await tabs.nth(3).tap()
   await sheet.getByText('No data').waitFor()
   expect(await sheet.getByText('Unable to load').count()).toBe(0)
 })

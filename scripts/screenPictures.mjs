@@ -151,23 +151,13 @@ Object.assign(pictures, { 'setting/theme_0': themed(light), 'setting/theme_0_dar
 // ---- Small pictures ----
 
 const small = {
-  noData: ['M5 8l2-3h10l2 3v11H5zM5 8h14M9.5 12h5', 'faint', 96],
-  noContent: ['M6.5 4h8l3 3v13h-11zM14.5 4v3h3M9.5 11.5h5M9.5 14.5h3', 'faint', 96],
-  stockLogo: [
-    'M12 22a10 10 0 100-20 10 10 0 000 20zM9 8v2M9 14v2M7.5 10h3v4h-3zM15 7v2M15 13v3M13.5 9h3v4h-3z',
-    'weak',
-    32,
-  ],
-  longPress: [
+  stockLogo: 'M12 22a10 10 0 100-20 10 10 0 000 20zM9 8v2M9 14v2M7.5 10h3v4h-3zM15 7v2M15 13v3M13.5 9h3v4h-3z',
+  longPress:
     'M9 13.5V6.5a1.5 1.5 0 013 0V12l4.6 1c1 .2 1.5 1 1.4 2l-.6 5h-6l-4.2-5c-.8-1 .6-2.2 1.8-1.5zM5.5 7a5 5 0 0110 0',
-    'weak',
-    32,
-  ],
 }
-for (const [stem, [path, ink, size]] of Object.entries(small)) {
-  const stroke = size > 64 ? 0.75 : 1.25
-  pictures[stem] = icon(`<path d="${path}"/>`, light[ink], size, stroke)
-  pictures[`${stem}_dark`] = icon(`<path d="${path}"/>`, dark[ink], size, stroke)
+for (const [stem, path] of Object.entries(small)) {
+  pictures[stem] = icon(`<path d="${path}"/>`, light.weak, 32, 1.25)
+  pictures[`${stem}_dark`] = icon(`<path d="${path}"/>`, dark.weak, 32, 1.25)
 }
 Object.assign(pictures, {
   loading: icon('<path d="M12 3a9 9 0 019 9"/>', '#8a8f99', 32, 2),

@@ -1,4 +1,4 @@
-/** The pictures that the screens show, found by their stem: "noData", "setting/ohlc_single". Most have a twin for the dark theme. */
+/** The pictures that the screens show, found by their stem: "stockLogo", "setting/ohlc_single". Most have a twin for the dark theme. */
 import { useMainStore } from './stores/main'
 
 const files = import.meta.glob<string>('./image/**/*.png', { eager: true, query: '?url&no-inline', import: 'default' })

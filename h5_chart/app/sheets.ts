@@ -56,7 +56,7 @@ type PropsOf<Sheet> = Sheet extends abstract new (
   ? Omit<Props, 'show' | 'onUpdate:show' | keyof VNodeProps>
   : never
 
-/** False when the sheet doesn't open. */
+/** False when the sheet doesn't open. A text among its props is a getter, which follows the language. */
 export async function openSheet<Sheet extends Component>(
   load: () => Promise<{ default: Sheet }>,
   props: PropsOf<Sheet>,

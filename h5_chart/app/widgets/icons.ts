@@ -145,6 +145,8 @@ export const icons = {
   note: line('M5 5h14v10l-4 4H5zM19 15h-4v4'),
   'anchored-note': line('M6 4h12v8H6zM12 12v8M7 16a5 5 0 0010 0'),
   smile: line('M12 20a8 8 0 100-16 8 8 0 000 16zM9 10v.01M15 10v.01M8.5 14c1.5 2.5 5.5 2.5 7 0'),
+  'no-data': line('M5 8l2-3h10l2 3v11H5zM5 8h14M9.5 12h5'),
+  'no-content': line('M6.5 4h8l3 3v13h-11zM14.5 4v3h3M9.5 11.5h5M9.5 14.5h3'),
   offline: line('M4 4l16 16M8 8.5A5 5 0 006.5 18H17M10.5 6.5a5.5 5.5 0 017 4.5 3.5 3.5 0 012.3 5.5'),
   quote: line('M5 5h14v14H5zM8.5 9h7M8.5 12h7M8.5 15h4'),
   landscape: line('M3 7h18v10H3zM17.5 12h.01'),

@@ -1,5 +1,6 @@
 /** A list that a service gives page by page; `PagedList.vue` shows it. One request at a time: only the newest one's answer counts. */
-import { onScopeDispose, shallowReactive } from 'vue'
+import { onScopeDispose, shallowReactive, watch } from 'vue'
+import { language } from '../locales/translator'
 import { ApiError } from '../net/client'
 
 /** Where there is nothing, some services answer with nothing. */
@@ -48,6 +49,8 @@ export function usePagedList<Item>(ask: (pageIndex: number, signal: AbortSignal)
     return loadNext()
   }
 
+  // What services write is in the user's language.
+  watch(language, () => current && restart())
   onScopeDispose(() => current?.abort())
   return { list, loadNext, restart }
 }
