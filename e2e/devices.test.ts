@@ -96,6 +96,23 @@ test('lines drawn on one phone outlive the first line of another that has slept,
   await bothHave(5)
 })
 
+test('lines drawn on both while the push connection is gone stay, when they go up at the same moment and when nobody hears of one', async () => {
+  standin.control.cut({ socket: 'quote' })
+  await Promise.all([first.draw(300), second.draw(400)])
+  await bothHave(3)
+
+  let isAway = true
+  const context = first.chart.page.context()
+  await context.routeWebSocket(/quov_push/, (socket) => (isAway ? socket.close() : void socket.connectToServer()))
+  first = await first.restart(0)
+  await first.draw(500)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(4)
+  await second.draw(600)
+  await expect.poll(async () => (await second.chart.savedCharts())[0].record).toMatchObject({ drawList: { length: 4 } })
+  isAway = false
+  await bothHave(5)
+})
+
 test('a start before the server’s list has come sends no old chart up, whatever the phone’s clock says', async () => {
   await first.sleep()
   for (const y of [300, 400]) await second.draw(y)
@@ -190,10 +207,24 @@ test('two pages of the app on one phone follow each other, and neither says twic
     if (request.url().includes('postUserSyncLine')) saves++
   })
   await page.draw(300)
+  await bothHave(2)
   await first.draw(400)
   await bothHave(3)
   await expect.poll(page.lines).toEqual(await first.lines())
   await page.chart.page.waitForTimeout(1500)
   expect(saves).toBe(2)
+
+  await first.sleep()
+  await second.draw(500)
+  for (const [device, y] of [
+    [first, 350],
+    [page, 450],
+  ] as const) {
+    await device.draw(y)
+    await device.chart.page.waitForTimeout(1100)
+  }
+  await first.wake()
+  await bothHave(6)
+  await expect.poll(page.lines).toEqual(await first.lines())
   expect(page.chart.errors).toEqual([])
 })

@@ -7,23 +7,23 @@ import {
   page as pageHooks,
   readPanelFields,
   showSavedTheme,
+  takeArrivedObjects,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
-  webChart_DeleteDrawIndex,
   webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
-  webChartUnselectedAll,
   webchart_history_center,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import type { Stock, SyncRecord } from '../records'
+import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
+import { viewFields } from '../stores/mergedChart'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
-import { DeleteKind } from '../tables/chartSettings'
 import { unlessFailed } from './historyLoader'
 
 interface ChartChanges {
@@ -80,24 +80,21 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
     chart.shownChart = record
-    const { adjustment, stock, vItemFixed } = panel
+    const { adjustment, stock } = panel
     // Its bars may still be on their way.
     const { name: period } = chart.currentPeriod
     // A price scale that is set by hand stays, and with it the price step of its cells.
-    Object.assign(panel, lookOf(record), { vItemFixed })
+    Object.assign(panel, omitKeys(lookOf(record), viewFields))
     Object.assign(panelData, { share, shareId, updateTime })
     followPanel(panel)
-    // The bar of a selected drawing would change one that isn't there any more.
-    webChartUnselectedAll()
-    webChart_DeleteDrawIndex(name, DeleteKind.ALL, true, false, false)
-    webChart_InitDraw(structuredClone(drawList), name, true)
+    const hasNewObjects = takeArrivedObjects(name, drawList)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)
     } else if (chart.currentPeriod.name !== period || panel.adjustment !== adjustment) {
       unlessFailed(clearDataLoadNew(true))
     }
-    pageHooks.webChart_create_boundaryLine?.()
+    if (hasNewObjects) pageHooks.webChart_create_boundaryLine?.()
   }
 
   /**
@@ -123,7 +120,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   watch(() => chart.arrivedChart, showArrived)
 
   /** Another page of the app, with the same user, has stored its charts. */
-  const readAnew = () => chart.openUserCharts(true)
+  const readAnew = () => (chart.chartSync ? chart.takeStored() : chart.openUserCharts(true))
 
   /** From the server for a signed-in user who keeps charts there, else from this device. Settles after the first try. */
   async function getSyncChartList(): Promise<void> {

@@ -10,11 +10,22 @@ import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../records'
 import { SocketCmd } from '../tables/sockets'
+import { LatestUploads } from './latestUploads'
 import { useMainStore } from './main'
-import { isSameVersion, mergeChart, shareField, symbolFields } from './mergedChart'
+import { isSameVersion, laterThan, looksTheSame, mergeChart, shareField, symbolFields } from './mergedChart'
 import type { usePanelData } from './panelData'
-import { newestFirst, readableCharts } from './storedCharts'
-import { type Changes, noteArrived, noteSync, noteWholeCharts, unsentChanges, wasSyncOff } from './unsentCharts'
+import { newestFirst, readableCharts, readStoredCharts } from './storedCharts'
+import {
+  allChanges,
+  type Changes,
+  changesOfOtherPages,
+  noteArrived,
+  noteChanges,
+  noteSync,
+  noteWholeCharts,
+  unsentChanges,
+  wasSyncOff,
+} from './unsentCharts'
 
 interface SavedCharts {
   readonly panelData: ReturnType<typeof usePanelData>['panelData']
@@ -25,6 +36,7 @@ interface SavedCharts {
   readonly arrivedChart: Readonly<Ref<SyncRecord | undefined>>
 }
 
+const isEmpty = (changes: Changes) => Object.keys(changes).length === 0
 const isWhole = (record: PushedChart): record is SyncRecord => Boolean(record.panelInfo && record.drawList)
 
 const quoteSocket = () => QuoteSocket.getInstance(useMainStore().orvToken)
@@ -52,6 +64,9 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
   let toldAt = new Map<string, number>()
   /** Charts that the user has deleted, until they are saved anew. */
   let deleted = new Set<string>()
+  let uploads = new LatestUploads()
+  /** Versions that went up while the push connection was away. The next save of another device would undo them: they go up again. */
+  const untold = new Map<string, number>()
   /** The request that is on its way. There is one at a time. */
   let underWay: Promise<unknown> | undefined
   /** Somebody tries until all has arrived. */
@@ -66,6 +81,8 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     isListWanted = false
     toldAt = new Map()
     deleted = new Set()
+    uploads = new LatestUploads()
+    untold.clear()
     underWay = undefined
     isTrying = false
   }
@@ -86,7 +103,7 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
   /** `askedAt` is the time of a question to which this is the answer; only the server's own list tells what was deleted. */
   function takeList(list: readonly SyncRecord[], askedAt = Number.POSITIVE_INFINITY, tellsDeletions = false): void {
     const { uid } = useMainStore()
-    const unsent = unsentChanges(uid)
+    const unsent = allChanges(uid)
     const isOutdated = (name: string) => (toldAt.get(name) ?? 0) > askedAt
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const lacking: string[] = []
@@ -116,19 +133,56 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     // A damaged record doesn't say that the chart is gone.
     if (data.sync && !isWhole(data)) return
     const { name } = data
-    const changes = unsentChanges(useMainStore().uid).get(name)
+    const { uid } = useMainStore()
     const own = panelList.value.find((record) => record.name === name)
-    toldAt.set(name, performance.now())
-    deleted.delete(name)
     const others = panelList.value.filter((record) => record !== own)
+    const known = allChanges(uid).get(name)
+    toldAt.set(name, performance.now())
+    // Whether the server has it is for the server to say.
+    if (deleted.delete(name) || (!data.sync && uploads.has(name))) isListWanted = true
     if (data.sync && isWhole(data)) {
+      const unknown = uploads.unknownTo(data)
+      const changes = known || !isEmpty(unknown) ? { ...unknown, ...known } : undefined
       const record = own ? merge(own, data, changes, true) : data
       withSymbol.add(record)
+      if (uploads.mayReplace(record) || !(isEmpty(unknown) || looksTheSame(record, data))) sendAgain(record, unknown)
       setPanelList(newestFirst([record, ...others]))
-    } else if (!changes) {
+    } else if (!known) {
       setPanelList(others)
+    } else if (own) {
+      const record = { ...own, updateTime: laterThan(own) }
+      sendAgain(record)
+      replaceChart(own, record)
     }
-    if (changes) send()
+    if (isListWanted || unsentChanges(uid).has(name)) send()
+  }
+
+  /** The upload that is on its way settles nothing of this version. */
+  function sendAgain({ name, updateTime }: SyncRecord, changes: Changes = {}): void {
+    const { uid } = useMainStore()
+    const all = Object.entries({ ...changes, ...unsentChanges(uid).get(name) })
+    const again = all.map(([changed, version]) => [changed, version < 0 ? -updateTime : updateTime])
+    noteChanges(uid, name, Object.fromEntries(again))
+  }
+
+  /**
+   * Another page of the app on this device has stored its charts. Of those it may know less than this one: what it has to tell
+   * counts, and the server tells the rest.
+   */
+  function takeStored(): void {
+    const theirs = changesOfOtherPages(useMainStore().uid)
+    const others = new Map(
+      readStoredCharts().flatMap((record) => (theirs.has(record.name) ? [[record.name, record] as const] : [])),
+    )
+    const own = panelList.value.map((record) => {
+      const other = others.get(record.name)
+      others.delete(record.name)
+      if (!other) return record
+      const joined = mergeChart(other, record, theirs.get(record.name) ?? {})
+      withSymbol.add(joined)
+      return joined
+    })
+    if (theirs.size > 0) panelList.value = newestFirst([...own, ...others.values()])
   }
 
   async function askForList(): Promise<void> {
@@ -151,10 +205,11 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
   /** Everything that the server lacks, of a user without sync the shared charts alone. The answer for one tells its address. */
   function nextToSend(): SyncRecord[] {
     const unsent = unsentChanges(useMainStore().uid)
-    const all = panelList.value.filter(({ name, share }) => {
+    const all = panelList.value.filter(({ name, share, updateTime }) => {
       const changes = unsent.get(name)
       const isWanted = chartSync.value || share || (changes && shareField in changes)
-      return changes && isWanted && !deleted.has(name) && name !== arrivedChart.value?.name
+      const isDone = deleted.has(name) || untold.get(name) === updateTime
+      return changes && isWanted && !isDone && name !== arrivedChart.value?.name
     })
     const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
     return withoutAddress ? [withoutAddress] : all
@@ -166,11 +221,18 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     const sync = Boolean(chartSync.value)
     const userSyncLineList = charts.map((record) => ({ ...record, sync }))
     if (sync) for (const record of userSyncLineList) push(record)
+    const isTold = !sync || quoteSocket().isOpen
+    const changes = unsentChanges(uid)
+    const end = uploads.begin(charts, (name) => changes.get(name))
     try {
       const shareId = await quotesApi.syncUserChart({ overwrite: 0, userSyncLineList })
-      for (const { name, updateTime } of charts) noteArrived(uid, name, updateTime)
+      for (const { name, updateTime } of charts) {
+        if (isTold) noteArrived(uid, name, updateTime)
+        else if (isWanted()) untold.set(name, updateTime)
+      }
       if (shareId && isWanted() && charts.length === 1) noteAddress(charts[0].name, shareId)
     } finally {
+      end()
       // It may have brought back what was deleted meanwhile.
       if (isWanted()) for (const { name } of charts) if (deleted.has(name)) sayDeleted(name)
     }
@@ -229,6 +291,12 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
         })
     })
   }
+
+  eventBus.on('quote_socket_opened', () => {
+    if (untold.size === 0) return
+    untold.clear()
+    send()
+  })
 
   /** Asks what the user has elsewhere, at the start and when Sync is switched on. Settles after the first try. */
   async function learnCharts(): Promise<void> {
@@ -292,6 +360,7 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     chartSync,
     begin,
     takePushed,
+    takeStored,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
     send,
     trySending,

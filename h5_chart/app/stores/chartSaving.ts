@@ -254,6 +254,7 @@ export function useChartSaving(
     learnCharts: exchange.learnCharts,
     sendChanges: exchange.send,
     takePushed: exchange.takePushed,
+    takeStored: exchange.takeStored,
     bringsSymbol: exchange.bringsSymbol,
     deleteChart: exchange.deleteChart,
   }

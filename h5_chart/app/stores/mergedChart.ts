@@ -2,8 +2,9 @@
  * The one rule for a chart that lives on several devices: what its user has changed here, and the server doesn't know yet,
  * stays as it is here. All else becomes as it is there.
  */
-import { type DrawObj, panelField, unknownChange } from '../../webchart/engine'
+import { type DrawObj, isSameObject, panelField, unknownChange } from '../../webchart/engine'
 import type { SyncRecord } from '../records'
+import { omitKeys } from '../storage'
 import type { Changes } from './unsentCharts'
 
 /** What belongs to the symbol of a chart. */
@@ -65,3 +66,31 @@ export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> |
 
 export const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
   a.updateTime === b.updateTime && a.drawList?.length === b.drawList?.length && a.share === b.share
+
+/** What a saved chart tells of the view that it was last seen in. Each device has its own. */
+export const viewFields = [
+  'vItemFixed',
+  'first_element_idx',
+  'last_element_idx',
+  'axisXY_rightBottom_cross_visibility',
+  '_yCurTopPixel',
+  '_yCurTopValue',
+  '_yCurBottomPixel',
+  '_yCurBottomValue',
+  '_yMaxPrice',
+  '_yMinPrice',
+] as const
+
+/** Whether a user would see the same, whichever of the two is shown. */
+export function looksTheSame(a: SyncRecord, b: SyncRecord): boolean {
+  const settingsOf = ({ panelInfo, share }: SyncRecord) => {
+    const { stock, ...settings } = omitKeys(panelInfo, viewFields)
+    return JSON.stringify([Object.entries(settings).sort(), panelInfo.stock?.symbolId, Boolean(share)])
+  }
+  const others = new Map(objectsOf(b).map((obj) => [obj.name, obj]))
+  const isThere = (obj: DrawObj) => {
+    const other = others.get(obj.name)
+    return other !== undefined && isSameObject(obj, other)
+  }
+  return settingsOf(a) === settingsOf(b) && objectsOf(a).length === others.size && objectsOf(a).every(isThere)
+}

@@ -41,15 +41,37 @@ function update(entry: string, change: (known: Changes | undefined) => Changes |
   writeStorage(listKey, Object.keys(stored))
 }
 
-/** Of all charts of a user that have something to tell, by their names. */
-export function unsentChanges(uid: unknown): ReadonlyMap<string, Changes> {
-  own ??= readStored()
+function chartsOf(uid: unknown, entries: Entries): ReadonlyMap<string, Changes> {
   const start = entryOf(uid, '')
   return new Map(
-    Object.entries(own).flatMap(([entry, changes]) =>
+    Object.entries(entries).flatMap(([entry, changes]) =>
       entry.startsWith(start) ? [[entry.slice(start.length), changes] as const] : [],
     ),
   )
+}
+
+/** Of all charts of a user that have something to tell, by their names. */
+export function unsentChanges(uid: unknown): ReadonlyMap<string, Changes> {
+  own ??= readStored()
+  return chartsOf(uid, own)
+}
+
+/** What the other pages of the app on this device have to tell. */
+export function changesOfOtherPages(uid: unknown): ReadonlyMap<string, Changes> {
+  const mine = unsentChanges(uid)
+  return new Map(
+    [...chartsOf(uid, readStored())].flatMap(([name, changes]) => {
+      const theirs = Object.entries(changes).filter(([changed, version]) => mine.get(name)?.[changed] !== version)
+      return theirs.length > 0 ? [[name, Object.fromEntries(theirs)] as const] : []
+    }),
+  )
+}
+
+/** What nobody on this device may lose, whichever page has to tell it. */
+export function allChanges(uid: unknown): ReadonlyMap<string, Changes> {
+  const all = new Map(changesOfOtherPages(uid))
+  for (const [name, changes] of unsentChanges(uid)) all.set(name, { ...all.get(name), ...changes })
+  return all
 }
 
 export function noteChanges(uid: unknown, name: string, changes: Changes): void {

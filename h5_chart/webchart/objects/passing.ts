@@ -53,3 +53,13 @@ export function contentOf(drawing: DrawObj): Pick<DrawObj, 'points'> {
   }
   return copy
 }
+
+/** Whether two records of an object say the same. Its slots differ with the bars that are loaded. */
+export function isSameObject(a: DrawObj, b: DrawObj): boolean {
+  const [one, other] = [a, b].map((obj) => {
+    const content = contentOf({ ...obj, points: Array.isArray(obj.points) ? obj.points : [] })
+    for (const point of content.points) if (point.t !== undefined) delete point.xIdx
+    return JSON.stringify(content)
+  })
+  return one === other
+}

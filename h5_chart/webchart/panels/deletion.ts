@@ -40,13 +40,14 @@ export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, record = true):
       const drawObj = _webchart_obj_copy(found, true)
       webchart_history_center.set(found.belong, found.name, HISTORY_EVENTS.REMOVE, { drawObj, recode: true })
     }
-    remove(found)
+    removeObject(found)
   }
   engine.need_refresh = true
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '3')
 }
 
-function remove(obj: DrawObj): void {
+/** Takes an object off its chart, and nothing else. */
+export function removeObject(obj: DrawObj): void {
   _drawObjArray.splice(_drawObjArray.indexOf(obj), 1)
   if (obj === engine._curEditDrawObj) {
     engine._curEditDrawObj = null
@@ -99,7 +100,7 @@ export function webChart_DeleteDrawIndex(
     (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && goes(obj),
   )
   if (record) result.removed = objects.map(copyOf)
-  for (const obj of objects) remove(obj)
+  for (const obj of objects) removeObject(obj)
   if (record && reportRecord) {
     webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, result)
   }

@@ -235,3 +235,11 @@ test('a theme that is undone after the page went dark comes back as the dark one
   cancel()
   expect(main._themeOption).toEqual(webchart_kLine_theme_options(4))
 })
+
+test('what another device has brought back already is there once after undo', () => {
+  const line = addLine()
+  webChart_DeleteGraph(line)
+  _drawObjArray.push(_webchart_obj_copy(line, true))
+  cancel()
+  expect(names(_drawObjArray).filter((name) => name === line.name)).toHaveLength(1)
+})

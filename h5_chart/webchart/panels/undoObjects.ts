@@ -12,7 +12,7 @@ import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
-import { webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
+import { removeObject, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel, keepShares } from './layout'
 import { restoreObject } from './restoreObjects'
 
@@ -37,15 +37,22 @@ export function deleteObjects(names: readonly string[]): void {
   }
 }
 
+/** Another device may have brought it back already. */
+function restoreOnce(obj: DrawObj, mainPanel: _PanelParam): void {
+  const there = webChart_GetObjByName(obj.name)
+  if (there) removeObject(there)
+  restoreObject(obj, mainPanel)
+}
+
 /** Drawings come back selected. One whose panel has been closed since has nowhere to go. */
 function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | undefined): void {
   if (isPlacedAsIndicator(obj)) {
-    restoreObject(obj, mainPanel)
+    restoreOnce(obj, mainPanel)
     placeLegendLater(mainPanel)
     return
   }
   if (!panel) return
-  restoreObject(obj, mainPanel)
+  restoreOnce(obj, mainPanel)
   convertPanelIdxPrice2PanelXy(obj, panel)
   webChartUnselectedAll()
   selectObject(obj)
@@ -100,7 +107,7 @@ methods[HISTORY_EVENTS.REMOVE] = {
 /** Brings back many objects at once, with the panels that went with them. */
 export function putAllBack({ removed, originIndex }: RemovedObjects, mainPanel: _PanelParam): void {
   const layOut = keepShares(mainPanel)
-  for (const { drawObj } of removed) restoreObject(copy(drawObj), mainPanel)
+  for (const { drawObj } of removed) restoreOnce(copy(drawObj), mainPanel)
   const reopened = webChart_GetPanelParamByName(removed[0]?.panelConfig?.name)
   if (reopened && originIndex !== undefined) {
     mainPanel.child = mainPanel.child.filter((panel) => panel !== reopened)

@@ -1,0 +1,45 @@
+/** Brings the open chart in line with what another device has made of it. What hasn't changed stays as it is, selected or not. */
+import { isSameObject } from '../objects/passing'
+import { selectObject, webChartUnselectedAll } from '../objects/selection'
+import { webChart_GetAllDrawIndexFromPanel, webChart_GetObjByName } from '../state/lookups'
+import type { DrawObj } from '../state/records'
+import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { isPlacedAsIndicator, webChart_ToolType } from '../vocabulary/toolTypes'
+import { removeObject, webChart_DeleteDrawIndex } from './deletion'
+import { webChart_InitDraw } from './restoreObjects'
+
+/** Tells whether anything has changed. */
+export function takeArrivedObjects(mainPanelName: string, list: readonly DrawObj[] | undefined): boolean {
+  // A damaged list may have holes, or be none; an older one may have an object twice.
+  const byName = new Map((Array.isArray(list) ? list : []).filter(Boolean).map((obj) => [obj.name, obj]))
+  const arrived = [...byName.values()]
+  const shown = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
+    ({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
+  )
+  const staying = new Set<string>()
+  const leaving: DrawObj[] = []
+  for (const obj of shown) {
+    const other = byName.get(obj.name)
+    if (other && isSameObject(obj, other)) staying.add(obj.name)
+    else leaving.push(obj)
+  }
+  const coming = arrived.filter(({ name }) => !staying.has(name))
+  if (leaving.length + coming.length === 0) return false
+
+  const selected = leaving.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
+  // The page's bar for a selected drawing would change one that isn't there any more.
+  if (selected.length > 0) webChartUnselectedAll()
+  if (leaving.some(isPlacedAsIndicator)) {
+    // Panels come and go with their indicators.
+    webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
+    webChart_InitDraw(arrived, mainPanelName, true)
+  } else {
+    for (const obj of leaving) removeObject(obj)
+    webChart_InitDraw(coming, mainPanelName, true)
+  }
+  for (const { name } of selected) {
+    const obj = webChart_GetObjByName(name)
+    if (obj) selectObject(obj)
+  }
+  return true
+}
