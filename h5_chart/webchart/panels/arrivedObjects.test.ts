@@ -23,7 +23,7 @@ test('what arrives changes what is different, and leaves selection and panel hei
   panelPointsMap.A = makeBars(200)
   const line = (yPrice: number) => {
     const points = [{ x: 1, y: 2, xIdx: 3, t: panelPointsMap.A[3].t, yPrice }]
-    return { ...createNewDrawingObj(T.LINE_HORIZONTAL, main), points }
+    return { ...createNewDrawingObj(T.HORIZONTAL_LINE, main), points }
   }
   webChart_NewIndexType(createIndicator(T.INDEX_SHOCK_RSI), main)
   const [rsi] = _drawObjArray.slice(-1)
@@ -43,6 +43,11 @@ test('what arrives changes what is different, and leaves selection and panel hei
   expect(shown[2]).toMatchObject({ status: webChart_DrawObjStatus.be_selected, points: [{ yPrice: 25 }] })
   expect([shown[4]?.points[0].yPrice, main.child[0].height]).toEqual([40, height])
   expect(takeArrivedObjects('A', saved), 'once more').toBe(false)
+
+  saved[0].strandOption.option[0].value = 5
+  expect(takeArrivedObjects('A', saved)).toBe(true)
+  expect(webChart_GetObjByName(rsi.name)?.strandOption.option[0].value).toBe(5)
+  expect(main.child.map((panel) => panel.height)).toEqual([height])
 
   expect(takeArrivedObjects('A', saved.slice(1))).toBe(true)
   expect(main.child, 'a panel goes with its indicator').toEqual([])

@@ -29,8 +29,12 @@ export function takeArrivedObjects(mainPanelName: string, list: readonly DrawObj
   const selected = leaving.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
   // The page's bar for a selected drawing would change one that isn't there any more.
   if (selected.length > 0) webChartUnselectedAll()
-  if (leaving.some(isPlacedAsIndicator)) {
-    // Panels come and go with their indicators.
+  const hasPlace = ({ name, draw_where, y_control }: DrawObj) => {
+    const other = byName.get(name)
+    return other?.draw_where === draw_where && other.y_control === y_control
+  }
+  // Panels and price axes come and go with their indicators.
+  if (leaving.some((obj) => isPlacedAsIndicator(obj) && !hasPlace(obj))) {
     webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
     webChart_InitDraw(arrived, mainPanelName, true)
   } else {
