@@ -316,9 +316,10 @@ test.each([
     <p style="text-indent: -2in">${text}</p><div style="text-indent: -2em"><p>${text}</p></div><div style="width: 600px; margin-left: 40px">${text}</div>
     <div style="display: flex"><p style="flex: 0 0 300px">${text}</p><p style="flex: 0 0 300px">${text}</p></div>
     <div style="display: grid; grid-template-columns: 300px 300px"><p>${text}</p><p>${text}</p></div>
-    <div style="display: flex" id="row"><b style="flex: 0 0 40px">1</b><p>${text}</p></div>`
+    <div style="display: flex" id="row"><b style="flex: 0 0 40px">1</b><p>${text}</p></div>
+    <div style="display: flex" id="cards"><p style="flex: 1">Unemployment</p><p style="flex: 1">Manufacturing</p></div>`
   const page = await open('article', { news: { newsId: 1, content, summary: content }, langId })
-  for (const level of [2, 6]) {
+  for (const level of [2, 6, 1]) {
     await host(page, 'setSize', level)
     const found = await page.evaluate(() => {
       const rooms = [...document.querySelectorAll('li')].map((item) => {
@@ -331,31 +332,112 @@ test.each([
         letters.selectNodeContents(place)
         return [...letters.getClientRects()].filter((line) => line.left < left - 1 || line.right > right + 1)
       })
-      const [number, beside] = [...document.querySelectorAll('.news_details #row > *')].map((column) =>
-        column.getBoundingClientRect(),
-      )
-      return { least: Math.min(...rooms), cut: cut.length, isRow: beside!.top < number!.bottom }
+      const rows = ['#row', '#cards'].filter((name) => {
+        const columns = document.querySelectorAll(`.news_details ${name} > *`)
+        const [first, second] = [...columns].map((column) => column.getBoundingClientRect())
+        return second!.top < first!.bottom
+      })
+      return { least: Math.min(...rooms), cut: cut.length, rows }
     })
-    expect(found, `level ${level}`).toEqual({ least: 40, cut: 0, isRow: true })
+    const rows = level === 6 ? ['#row'] : ['#row', '#cards']
+    expect(found, `level ${level}`).toEqual({ least: 40, cut: 0, rows })
   }
   await page.close()
 })
 
-test('by night a black chart lies on white paper, and a picture that floated is centred', async () => {
-  const chart = (ink: string) =>
-    `<svg width="200" height="90"><path d="M0 90L200 0" fill="none" stroke="${ink}"/></svg>`
+test('drawings and pictures can be seen by day and by night, and one that floated is centred', async () => {
+  const chart = (ink: string, more = '') =>
+    `<svg width="200" height="90"><path d="M0 90L200 0" fill="none" stroke="${ink}"/><line x2="9" stroke="#888"/>${more}</svg>`
+  const icon = '<svg width="16" height="16"><defs><path d="M0 0h9v9z"/></defs><path d="M0 0h9v9z"/></svg>'
+  const mark = '<svg width="16" height="16"><circle r="8" fill="#00a480"/><path d="M0 0h9v9z" fill="#fff"/></svg>'
+  const label = (ink: string) => `<text y="20" fill="${ink}">2391.36</text>`
   const picture = (style: string) => `<img src="samples/gold.svg" width="160" height="90" style="${style}">`
-  const content = `${chart('#000')}${chart('currentColor')}<div style="background: #000060">${chart('white')}</div>
+  const content = `<p>Gold ${icon} rises ${mark}</p>${chart('currentColor')}${chart('#f80', label('#000'))}${chart('#fff', label('#fff'))}
+    <div style="background: #000060">${chart('white')}</div>
     <p>${picture('float: left; margin: 0 20px 10px 0')}text</p><p>${picture('margin-left: 60px')}text</p>
     <figure style="float: right; width: 200px; margin-left: 40px">${picture('')}</figure>`
-  const page = await open('article', { news: { newsId: 1, content }, dark: 1 })
-  const grounds = await page
-    .locator('.news_details svg')
-    .evaluateAll((all) => all.map((drawing) => getComputedStyle(drawing).backgroundColor))
-  expect(grounds).toEqual(['rgb(255, 255, 255)', 'rgba(0, 0, 0, 0)', 'rgba(0, 0, 0, 0)'])
-  await expect.poll(() => page.locator('.img_box.paper').count()).toBe(3)
-  const boxes = await Promise.all((await page.locator('.news_details img').all()).map((image) => image.boundingBox()))
-  expect(boxes.map((box) => box!.x + box!.width / 2)).toEqual([195, 195, 195])
+  const [none, white, night] = ['rgba(0, 0, 0, 0)', 'rgb(255, 255, 255)', 'rgb(17, 18, 20)']
+  for (const [dark, ink] of [
+    [0, 'rgb(31, 37, 51)'],
+    [1, white],
+  ] as const) {
+    const page = await open('article', { news: { newsId: 1, content }, dark })
+    const drawings = page.locator('.news_details svg')
+    const grounds = await drawings.evaluateAll((all) => all.map((one) => getComputedStyle(one).backgroundColor))
+    expect(grounds).toEqual([none, none, none, white, night, none])
+    expect(await page.locator('svg > path >> nth=0').evaluate((path) => getComputedStyle(path).fill)).toBe(ink)
+    await expect.poll(() => page.locator('.img_box.paper').count()).toBe(3)
+    const boxes = await Promise.all((await page.locator('.news_details img').all()).map((image) => image.boundingBox()))
+    expect(boxes.map((box) => box!.x + box!.width / 2)).toEqual([195, 195, 195])
+    await page.close()
+  }
+})
+
+const priceRows = [
+  ['Symbol', 'Bid', 'Ask', 'Change since yesterday'],
+  ['Gold', '2391.36', '2391.66', '-0.52%'],
+  ['Euro', '1.08421', '1.08423', '+0.10%'],
+]
+const boxes = (cells: readonly string[], style = '') =>
+  cells.map((cell) => `<div style="${style}">${cell}</div>`).join('')
+
+test.each([
+  [
+    'one grid',
+    `<div style="display: grid; grid-template-columns: 90px repeat(3, minmax(90px, 1fr))"><i style="display: none">x</i>${boxes(priceRows.flat())}</div>`,
+  ],
+  [
+    'a grid for each row',
+    priceRows
+      .map((row) => `<div style="display: grid; grid-template-columns: repeat(4, 110px)">${boxes(row)}</div>`)
+      .join('\n'),
+  ],
+  [
+    'flexible rows',
+    priceRows.map((row) => `<div style="display: flex">${boxes(row, 'flex: 0 0 110px')}</div>`).join('\n'),
+  ],
+  [
+    'a table by its style',
+    `<div style="display: table; width: 700px">${priceRows.map((row) => `<div style="display: table-row">${boxes(row, 'display: table-cell')}</div>`).join('')}</div>`,
+  ],
+  ['typed columns', `<pre>${priceRows.map((row) => row.map((cell) => cell.padEnd(12)).join('')).join('\n')}</pre>`],
+])('a price table made of %s keeps each price in its row and column, at every font level', async (_, content) => {
+  const page = await open('article', { news: { newsId: 1, content } }, { viewport: { width: 320, height: 640 } })
+  for (const level of [2, 6, 1]) {
+    await host(page, 'setSize', level)
+    const places = await page.evaluate((rows) => {
+      const place = document.querySelector('.news_details')!
+      const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT)
+      const found: Record<string, DOMRect> = {}
+      while (texts.nextNode()) {
+        for (const word of rows.flat()) {
+          const at = texts.currentNode.textContent!.indexOf(word)
+          if (at < 0) continue
+          const range = document.createRange()
+          range.setStart(texts.currentNode, at)
+          range.setEnd(texts.currentNode, at + word.length)
+          found[word] = range.getBoundingClientRect()
+        }
+      }
+      return rows.map((row) => row.map((word) => found[word]!.toJSON() as DOMRect))
+    }, priceRows)
+    const [head, ...rows] = places
+    for (const row of rows) {
+      for (const [i, cell] of row.entries()) {
+        expect([cell.left, cell.bottom]).toEqual([expect.closeTo(head![i]!.left, 0), expect.closeTo(row[0]!.bottom, 0)])
+        if (i > 0) expect(cell.left).toBeGreaterThan(row[i - 1]!.right + 4)
+      }
+    }
+  }
+  const last = page.locator('.news_details *', { hasText: priceRows[0]!.at(-1)! }).last()
+  const isReached = await last.evaluate((cell) => {
+    const box = cell.closest('.table_box, pre')!
+    box.scrollBy(2000, 0)
+    const letters = document.createRange()
+    letters.selectNodeContents(cell)
+    return letters.getBoundingClientRect().right <= box.getBoundingClientRect().right
+  })
+  expect(isReached).toBe(true)
   await page.close()
 })
 

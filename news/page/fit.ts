@@ -25,14 +25,26 @@ function giveRoomToHang(place: HTMLElement): void {
   }
 }
 
-/** Columns that don't fit side by side stand below each other, unless they scroll. */
+function needsMoreRoom(columns: HTMLElement): boolean {
+  const { display, overflowX } = getComputedStyle(columns)
+  return /flex|grid/.test(display) && !/auto|scroll/.test(overflowX) && columns.scrollWidth > columns.clientWidth
+}
+
+function isInside(boxes: ReadonlySet<Element>, element: Element): boolean {
+  for (let around = element.parentElement; around; around = around.parentElement) if (boxes.has(around)) return true
+  return false
+}
+
+/** Columns that don't fit side by side stand below each other, unless they scroll. Smaller letters bring them back. */
 function stackColumns(place: HTMLElement): void {
-  for (const columns of place.querySelectorAll<HTMLElement>('[style*="flex"], [style*="grid"]')) {
-    const { display, overflowX } = getComputedStyle(columns)
-    if (!/flex|grid/.test(display) || /auto|scroll/.test(overflowX)) continue
-    if (columns.scrollWidth <= columns.clientWidth) continue
-    if (display.includes('flex')) columns.style.flexWrap = 'wrap'
-    else columns.style.display = 'block'
+  for (const columns of place.querySelectorAll('.stacked')) columns.classList.remove('stacked')
+  let unsettled = new Set(place.querySelectorAll<HTMLElement>('[style*="flex"], [style*="grid"]'))
+  while (unsettled.size > 0) {
+    // All are measured before any changes, or the article would be laid out anew for each.
+    const tight = new Set([...unsettled].filter(needsMoreRoom))
+    // These may have room enough once those around them have changed.
+    unsettled = new Set([...tight].filter((columns) => isInside(tight, columns)))
+    for (const columns of tight) if (!unsettled.has(columns)) columns.classList.add('stacked')
   }
 }
 

@@ -129,22 +129,63 @@ function settle(element: HTMLElement, paper: Paper): Paper {
 }
 
 const shapes = 'path, line, polyline, polygon, rect, circle, ellipse, text'
-const painted = ['fill', 'stroke']
+const painted = ['fill', 'stroke'] as const
+/** What lies in these isn't painted where it stands. */
+const stencils = 'defs, clipPath, mask, marker, pattern, symbol'
 
-/** Whether a part of a drawing can't be seen by night. What nobody has coloured is black. */
-function isDark(part: SVGElement): boolean {
-  if (part.matches(shapes) && !part.closest('[fill], [style*="fill:"]')) return true
-  return painted.some((name) => {
-    const colour = colourOn(white, part.style.getPropertyValue(name) || attributeColour(part, name))
-    return colour && !canBeRead(colour, [night])
-  })
+/** The colour that a part of a drawing names for itself. */
+const ownPaint = (part: SVGElement, name: string) => part.style.getPropertyValue(name) || part.getAttribute(name) || ''
+
+/** With what a shape is painted. What nobody has coloured is filled with black. */
+function paintOf(shape: SVGElement, name: (typeof painted)[number]): Colour | undefined {
+  if (name === 'fill' && shape.matches('line')) return
+  for (let part: Element | null = shape; part instanceof SVGElement; part = part.parentElement) {
+    const paint = ownPaint(part, name)
+    if (paint && paint !== 'inherit') return colourOn(white, paint)
+  }
+  return name === 'fill' ? black : undefined
 }
 
-/** A drawing in dark colours keeps the white paper for which it was made. One in the colour of the text needs none. */
+const isDark = (colour: Colour) => !canBeRead(colour, [night])
+const isBlack = (colour: Colour) => isDark(colour) && !hasHue(colour)
+/** A grey that hardly shows on white paper. */
+const isPale = (colour: Colour) => !hasHue(colour) && contrast(colour, white) < 2
+
+/**
+ * A drawing in black alone, such as an icon in a line, is written in the colour of the text. Others keep the paper for which
+ * they were made, which their labels tell best: white, or dark for pale ones.
+ */
 function settleDrawing(drawing: SVGElement, paper: Paper): void {
-  if (paper.ground || ![drawing, ...drawing.querySelectorAll<SVGElement>('*')].some(isDark)) return
-  drawing.style.backgroundColor ||= written(white)
-  drawing.style.color ||= written(black)
+  const drawn = [...drawing.querySelectorAll<SVGElement>(shapes)].filter((shape) => !shape.closest(stencils))
+  const inksOf = (shapes: readonly SVGElement[], names: readonly (typeof painted)[number][] = painted) =>
+    shapes.flatMap((shape) => names.map((name) => paintOf(shape, name))).filter((colour) => colour !== undefined)
+  const labels = drawn.filter((shape) => shape.matches('text'))
+  // They belong to the drawing's other measures, and don't grow with the text around it.
+  if (labels.length > 0 && !drawing.hasAttribute('font-size')) drawing.style.fontSize ||= '16px'
+  const inks = inksOf(drawn)
+  if (paper.ground || drawing.style.backgroundColor || inks.length === 0) return
+  if (inks.every(isBlack)) {
+    writeInTextColour(drawing)
+    return
+  }
+  const grounds = inksOf(
+    drawn.filter((shape) => !shape.matches('text')),
+    ['fill'],
+  )
+  const isForNight = [...(labels.length > 0 ? inksOf(labels) : inks), ...grounds].every(isPale)
+  if (!isForNight && !inks.some(isDark)) return
+  drawing.style.backgroundColor = written(isForNight ? night : white)
+  drawing.style.color ||= written(isForNight ? white : black)
+}
+
+function writeInTextColour(drawing: SVGElement): void {
+  if (!ownPaint(drawing, 'fill')) drawing.style.setProperty('fill', 'black')
+  for (const part of [drawing, ...drawing.querySelectorAll<SVGElement>('*')]) {
+    for (const name of painted) {
+      const colour = colourOn(white, ownPaint(part, name))
+      if (colour && isBlack(colour)) part.style.setProperty(name, 'var(--FontColor_1)')
+    }
+  }
 }
 
 export function settleColours(parent: ParentNode, paper: Paper = {}): void {

@@ -4,6 +4,7 @@
  */
 import { setHtmlText, symbolStr } from './articlePage'
 import { analyst, doAnalystQua, firstHtmlDom, placeEntryLabels, speedAdmissionClass } from './card'
+import { fitArticle } from './fit'
 import { getpageHeight, h5pageHeight, setSize } from './height'
 import { doNativeMethod } from './host'
 import { langeuageText, langName, mhost } from './languages'
@@ -74,4 +75,5 @@ for (const name of Object.keys(page) as (keyof typeof page)[]) {
 
 listenForTaps()
 window.addEventListener('resize', placeEntryLabels)
+window.addEventListener('resize', fitArticle)
 document.fonts?.addEventListener('loadingdone', placeEntryLabels)

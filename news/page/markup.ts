@@ -1,5 +1,6 @@
 /** Mark-up from outside: everything an article needs stays, nothing of it can run or reach beyond the article. */
 import DOMPurify, { type Config } from 'dompurify'
+import { settleBoxTables } from './boxTables'
 import { div } from './dom'
 import { settleColours } from './inks'
 import { settleSize } from './sizes'
@@ -36,7 +37,11 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   // Lines of a fixed height run into each other at the reader's larger sizes; letters of their own size need their own.
   drop('line-height')
   // The letters of a drawing belong to its other measures.
-  if (element instanceof HTMLElement) settleSize(element)
+  if (element instanceof HTMLElement) {
+    settleSize(element)
+    // Without its position a box that was centred by a shift would lie half outside. Nobody can open a text that is cut short.
+    drop('transform', '-webkit-line-clamp')
+  }
   if (style.fontSize) style.lineHeight = '1.5'
   // Word processors pull tables and paragraphs over the edge of their paper.
   for (const side of ['top', 'bottom', ...sides]) {
@@ -54,7 +59,7 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   if (element.matches('img, video')) drop('height', 'min-height', 'max-height')
   // A table is as wide as its texts want, and scrolls.
   if (element.matches(tableParts)) {
-    drop('width', 'min-width', 'max-width', 'height', 'white-space')
+    drop('width', 'min-width', 'max-width', 'height', 'white-space', 'padding')
     for (const name of ['width', 'height', 'nowrap']) element.removeAttribute(name)
   }
   // What can't be narrower than the page would be cut off.
@@ -76,13 +81,24 @@ function settleList(list: HTMLElement): void {
   if (digits > 2) list.style.paddingInlineStart = `${0.7 * digits + 0.5}em`
 }
 
+/** Columns that were typed with spaces stand below each other in letters of one width alone, and in lines that don't break. */
+function settleTypedTable(text: Element): void {
+  const rows = (text.textContent ?? '').split('\n').filter((line) => /\S( {2,}|\t)\S/.test(line))
+  if (rows.length > 1) text.classList.add('typed_table')
+}
+
 /** Longer texts than this break into comfortable lines, so that a date never does. */
 const shortText = 12
 const takesItsOwnWidth = 'table, img, video, iframe'
 
+const signedFigure = /^[-+−][\d\s.,%$€£¥]+$/
+
 /** A cell asks for the width that its text wants, up to a comfortable line, or up to the page beside a picture or table. */
 function frameCell(cell: Element): void {
-  if ((cell.textContent ?? '').trim().length <= shortText) return
+  const content = (cell.textContent ?? '').trim()
+  // On an Arabic page the browser would set its sign behind it.
+  if (signedFigure.test(content)) cell.classList.add('ltr_arlang')
+  if (content.length <= shortText) return
   const text = div(cell.querySelector(takesItsOwnWidth) ? 'cell_text cell_page' : 'cell_text')
   text.append(...cell.childNodes)
   cell.append(text)
@@ -120,11 +136,13 @@ export function articleMarkup(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
   for (const field of article.querySelectorAll(formFields)) field.remove()
+  settleBoxTables(article)
   for (const element of article.querySelectorAll(`[style], font[size], ${tableParts}`)) {
     if (element instanceof HTMLElement || element instanceof SVGElement) leaveToPage(element)
     else element.removeAttribute('style')
   }
   for (const list of article.querySelectorAll<HTMLElement>('ul, ol')) settleList(list)
+  for (const text of article.querySelectorAll('pre')) settleTypedTable(text)
   settleColours(article)
   for (const player of article.querySelectorAll('iframe, video')) framePlayer(player)
   for (const cell of article.querySelectorAll('th, td')) frameCell(cell)

@@ -26,8 +26,7 @@ function pixels(image: HTMLImageElement, name: string): number {
   return /^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0
 }
 
-/** Most have no ground of their own, and are made for white paper. Icons do without. */
-const drawing = /\.svg\b|^data:image\/svg/i
+/** Pictures without a ground of their own are made for white paper, and nothing tells which have one. Icons do without. */
 const smallestChart = 100
 
 export function prepareImages(body: HTMLElement): void {
@@ -53,7 +52,7 @@ export function prepareImages(body: HTMLElement): void {
     }
     const arrived = () => {
       box.classList.add('nobg')
-      if (drawing.test(image.src) && image.clientWidth >= smallestChart) box.classList.add('paper')
+      if (image.clientWidth >= smallestChart) box.classList.add('paper')
     }
     if (image.complete && image.naturalWidth > 0) arrived()
     else image.addEventListener('load', arrived, { once: true })
