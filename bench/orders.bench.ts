@@ -1,7 +1,7 @@
 /** What a bar of a replay costs the simulated account when it holds as many orders as it may, and closes them all. */
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { api } from '../h5_chart/app/net/api'
+import { tradeApi } from '../h5_chart/app/net/tradeApi'
 import { useOrderStore } from '../h5_chart/app/stores/order'
 import { useReplayStore } from '../h5_chart/app/stores/replay'
 import { useVarietyStore } from '../h5_chart/app/stores/variety'
@@ -23,7 +23,7 @@ const quiet = {
 const rising = { ...quiet, highSell: 1.11 }
 
 test('the sweep of a bar over 100 held orders takes no more than 5 ms, also when it closes all of them', () => {
-  for (const name of ['reviewAddorder', 'reviewCloseOrder'] as const) vi.spyOn(api, name).mockResolvedValue()
+  for (const name of ['reviewAddorder', 'reviewCloseOrder'] as const) vi.spyOn(tradeApi, name).mockResolvedValue()
   function holdOrders(): void {
     setActivePinia(createPinia())
     const [orders, replay] = [useOrderStore(), useReplayStore()]

@@ -2,6 +2,7 @@
 import type { Browser } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
+import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
@@ -338,10 +339,10 @@ test('the finished replay comes into the history with all of its orders, and ope
     await orders.closeOrder({ orderId, ticketAmount: ticketAmount / 2 })
   })
   standin.control.delay({ ms: 1500, path: 'closeOrderBatch' })
-  // The sheet with the result can't open.
-  await page.route('**/*.js', (route) => route.abort())
   await chart.tapSeen(page.getByLabel('Stop Replay'))
-  await page.getByText('Network Error').waitFor()
+  // The trader doesn't wait for the result.
+  await page.locator('.sheet-head').getByLabel('Close').tap()
+  await expect.poll(() => page.locator('.sheet').count()).toBe(0)
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
   // The service doesn't know all of it yet when the list opens.
@@ -394,6 +395,31 @@ test('a training’s result counts every order, however late or lost what the se
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
   await expect.poll(() => page.locator('.sheet .words').first().textContent()).toContain(result)
+})
+
+test('a training that ends without a line shows its end, and is in the history though the page was closed at once', async () => {
+  const { page } = chart
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  await page.getByLabel('Start Replay').tap()
+  await page.getByLabel('Pause Replay').waitFor()
+  await page.locator('.trading-btn .trade').tap()
+  standin.control.fail({ status: 503, path: 'addOrder' })
+  await chart.tapSeen(page.locator('.sheet .submit'))
+  await page.locator('.sheet .done').waitFor()
+  await chart.emit('closePopup')
+  await page.context().setOffline(true)
+  await chart.tapSeen(page.getByLabel('Stop Replay'))
+  await page.getByText('XAU-USD Training Ended').waitFor()
+  const { reviewId } = (await replay()).replayUserSetting
+  await page.context().setOffline(false)
+  await page.reload()
+  standin.control.calm()
+  const newest = async () => {
+    const { data } = await call(standin, trader, 'GET /review/getInfoList', { pageIndex: 1, pageSize: 1 })
+    return data.pageDatas
+  }
+  await expect.poll(newest).toMatchObject([{ reviewId, transactionsNum: 1 }])
 })
 
 test('a replay tells no price of today, in full screen or outside, whether it knows its own or not', async () => {

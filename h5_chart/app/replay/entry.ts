@@ -4,7 +4,10 @@
  */
 import { shallowRef } from 'vue'
 import type { KLineLoader } from '../chart/historyLoader'
+import { loadForSure } from '../late'
 import { bringTapped } from '../sheets'
+import { readStorage } from '../storage'
+import { untoldKey } from '../tables/replay'
 import type { ReplayController } from './controller'
 
 export const replayController = shallowRef<ReplayController>()
@@ -14,4 +17,11 @@ export async function openReplay(loader: KLineLoader): Promise<void> {
   if (!code) return
   replayController.value ??= code.useReplayController(loader)
   await replayController.value.openReplay()
+}
+
+/** A training that the user has finished belongs in the history, even when the page was closed right after it. */
+export async function tellFinished(): Promise<void> {
+  if (!readStorage(untoldKey)) return
+  const { tellTheRest } = await loadForSure(() => import('../trading/review'))
+  tellTheRest()
 }

@@ -1,5 +1,4 @@
 /** The question what a training came to. It ends the training for the review service: from its answer on the history has it. */
-import { tradeApi } from '../net/tradeApi'
 import { useReplayStore } from '../stores/replay'
 import { ReplayMode } from '../tables/replay'
 import { tell } from '../trading/review'
@@ -8,5 +7,5 @@ import type { ReplayFinishInfo } from './records'
 export function askResult({ endTime, closeEndTime, duration }: ReplayFinishInfo) {
   const { replayMode, replayUserSetting } = useReplayStore()
   const reviewEndTime = replayMode === ReplayMode.EXAM ? endTime : closeEndTime
-  return tell(tradeApi.getReviewResult, { reviewEndTime, duration, reviewId: replayUserSetting.reviewId })
+  return tell('getReviewResult', { reviewEndTime, duration, reviewId: replayUserSetting.reviewId })
 }

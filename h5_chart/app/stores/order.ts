@@ -5,7 +5,6 @@
 import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
 import { update_chart_review_order_list } from '../../webchart/engine'
-import { api } from '../net/api'
 import type { OrderRecord } from '../records'
 import { type CloseRequest, replayCloseAll, replayCloseOrder } from '../trading/closing'
 import type { Closing, ReplayDesk } from '../trading/desk'
@@ -33,7 +32,6 @@ type ListItem = { type: 'hold'; data: ReplayOrder } | { type: 'history'; data: H
 function replayDesk(): ReplayDesk {
   const replay = useReplayStore()
   return {
-    api,
     replay,
     orders: useOrderStore(),
     account: toRaw(replay.replayUserSetting),

@@ -40,7 +40,7 @@ export function book(desk: ReplayDesk, closings: readonly Closing[]): readonly R
 export function reportClosed(desk: ReplayDesk, closed: readonly ReplayOrder[], addList: object[] = []): void {
   if (closed.length === 0 || desk.replay.replayState === ReplayState.FINISH) return
   const { reviewId } = desk.account
-  tell(desk.api.reviewCloseOrder, { reviewId, updateList: closed.map((order) => closedEntry(order, desk)), addList })
+  tell('reviewCloseOrder', { reviewId, updateList: closed.map((order) => closedEntry(order, desk)), addList })
 }
 
 export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk): Promise<ReplayOrder & Journal> {
@@ -100,7 +100,7 @@ const isChosen: Readonly<Record<number, (order: ReplayOrder) => boolean>> = {
 
 /** Closes all held orders, or with type 1 those that win, with 2 those that lose. */
 export async function replayCloseAll(closeType: number, desk: ReplayDesk): Promise<{ succCount: number }> {
-  const { account, api, bar, orders } = desk
+  const { account, bar, orders } = desk
   const closed = orders.userHoldOrderList
     .filter(isChosen[closeType])
     .map((order) => ({ ...order, ...closingAt(desk, closePriceOf(bar, order.orderType)) }))
@@ -108,6 +108,6 @@ export async function replayCloseAll(closeType: number, desk: ReplayDesk): Promi
   book(desk, closed)
   const { reviewId } = account
   const updateList = closed.map((order) => ({ ...order, ...closedEntry(order, desk) }))
-  tell(api.reviewCloseOrder, { reviewId, updateList, addList: [] })
+  tell('reviewCloseOrder', { reviewId, updateList, addList: [] })
   return { succCount: closed.length }
 }

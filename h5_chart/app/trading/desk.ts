@@ -1,5 +1,4 @@
 /** All that the operations of the simulated account work on. The order store lays it out anew for each of them. */
-import type { api } from '../net/api'
 import type { Period } from '../records'
 import type { useReplayStore } from '../stores/replay'
 import type { HistoryEntry, ReplayOrder } from './records'
@@ -17,8 +16,6 @@ export interface OrderBook {
 }
 
 export interface ReplayDesk extends Market {
-  /** What the review service is told. */
-  readonly api: Pick<typeof api, 'reviewAddorder' | 'reviewCloseOrder' | 'reviewUpdateOrder'>
   readonly orders: OrderBook
   readonly replay: ReturnType<typeof useReplayStore>
   readonly period: Pick<Period, 'peiod' | 'periodNum'>

@@ -103,7 +103,7 @@ export function newOrder(
 }
 
 export async function replayOpenOrder(request: OrderRequest, desk: ReplayDesk): Promise<ReplayOrder & Journal> {
-  const { api, orders, replay, symbol } = desk
+  const { orders, replay, symbol } = desk
   const { orderType, ticketAmount } = request
   const cost = replayOrderMargin(desk, Number(request.price), orderType, ticketAmount)
   const fault =
@@ -116,13 +116,13 @@ export async function replayOpenOrder(request: OrderRequest, desk: ReplayDesk): 
   if (fault) throw new OrderRefusal(fault, symbol, replayTradeJournal.open({ ...order, orderId: 0 }, symbol))
   orders.updateOrderItem({ type: 'hold', data: order })
   replay.calculateAccount()
-  tell(api.reviewAddorder, openedEntry(order, desk))
+  tell('reviewAddorder', openedEntry(order, desk))
   return { ...order, ...replayTradeJournal.open(order, symbol) }
 }
 
 /** Takes the wishes as they come: a level that is missing is taken off. */
 export async function replayEditOrder(request: EditRequest, desk: ReplayDesk): Promise<Journal> {
-  const { api, account, bar, orders, symbol } = desk
+  const { account, bar, orders, symbol } = desk
   const order = findOrder(orders.userHoldOrderList, request.orderId)
   if (!order) throw new OrderRefusal('noSuchOrder', symbol, { req: `Modify #${request.orderId}` })
   const { comment, expiration, expirationType, overTrade, takeProfit = null, stopLoss = null } = request
@@ -133,7 +133,7 @@ export async function replayEditOrder(request: EditRequest, desk: ReplayDesk): P
   if (fault) throw new OrderRefusal(fault, symbol, { req: journal.req })
   orders.updateOrderItem({ type: 'hold', data: { ...changed, since: bar.endTime } })
   const { orderId, symbolId } = order
-  tell(api.reviewUpdateOrder, { ...changes, orderId, symbolId, reviewId: account.reviewId })
+  tell('reviewUpdateOrder', { ...changes, orderId, symbolId, reviewId: account.reviewId })
   return journal
 }
 

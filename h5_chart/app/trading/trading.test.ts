@@ -4,18 +4,19 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { delete_all_order_list } from '../../webchart/engine'
 import { chart_order_review_list } from '../../webchart/state/orderLists'
 import { eventBus } from '../eventBus'
-import { api } from '../net/api'
 import { ApiError, noAnswer } from '../net/client'
 import { tryNow } from '../net/questions'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
+import type { ReviewResult } from '../replay/records'
+import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
 import { defaultExamAccount, useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import type { ReplayCurrentPrice } from './records'
-import { tell } from './review'
+import { tell, tellTheRest } from './review'
 import { replaySpreadPrice } from './valuation'
 
 const { buy, sell } = OrderType
@@ -58,9 +59,10 @@ function bar(o: number, h = o, l = o, c = o): ReplayCurrentPrice {
 }
 
 const posts = {
-  opened: vi.spyOn(api, 'reviewAddorder'),
-  closed: vi.spyOn(api, 'reviewCloseOrder'),
-  changed: vi.spyOn(api, 'reviewUpdateOrder'),
+  opened: vi.spyOn(tradeApi, 'reviewAddorder'),
+  closed: vi.spyOn(tradeApi, 'reviewCloseOrder'),
+  changed: vi.spyOn(tradeApi, 'reviewUpdateOrder'),
+  finished: vi.spyOn(tradeApi, 'getReviewResult'),
 }
 
 /** Bars take 60 ms, and each begins where the one before ended, if nothing else is said. */
@@ -293,12 +295,13 @@ test('many orders close together: all, or those that win', async () => {
   expect(posts.closed).not.toHaveBeenCalled()
 })
 
-test('the review hears of each step after the one before, until it has an answer, and nothing from the next user', async () => {
+test('the review hears of each step after the one before, until it has an answer, and of a finished training from its user alone', async () => {
   const heard: string[] = []
   const answers: Record<string, (Error | undefined)[]> = {
     open: [noAnswer(), new ApiError('1', '500', '', 503), undefined],
     change: [new ApiError('1', '400', 'There is no such order.')],
     close: [new ApiError('1', '401', '', 401), undefined],
+    result: [],
   }
   const hear = (step: string) => async () => {
     heard.push(step)
@@ -308,24 +311,37 @@ test('the review hears of each step after the one before, until it has an answer
   posts.opened.mockImplementation(hear('open'))
   posts.changed.mockImplementation(hear('change'))
   posts.closed.mockImplementation(hear('close'))
+  posts.finished.mockImplementation(async () => {
+    await hear('result')()
+    return { profitLoss: 3 } as ReviewResult
+  })
+  const signIn = (uid: string) => {
+    useMainStore().uid = uid
+    tellTheRest()
+  }
+  signIn('7')
   const { orderId } = await open()
   await useOrderStore().editOrder({ orderId, takeProfit: 1.2 })
   await useOrderStore().closeOrder({ orderId, ticketAmount: lot })
-  const result = tell(async () => heard.push('result'), { reviewId: 5 })
+  const result = tell('getReviewResult', { reviewId: 5 })
   const steps = ['open', 'open', 'open', 'change', 'close', 'close', 'result']
   for (const count of [1, 2, 5, 7]) {
     await expect.poll(() => heard).toEqual(steps.slice(0, count))
     tryNow()
   }
-  expect(await result).toEqual({ answer: 7 })
+  expect(await result).toEqual({ answer: { profitLoss: 3 } })
 
   answers.open = [noAnswer()]
   await open()
   await expect.poll(() => heard.length).toBe(8)
-  const late = tell(async () => heard.push('late'), { reviewId: 5 })
+  const late = tell('getReviewResult', { reviewId: 5 })
   eventBus.emit('logout')
+  signIn('8')
   tryNow()
   expect([await late, heard.length]).toEqual([undefined, 8])
+  for (const _ of ['first', 'second']) signIn('7')
+  await expect.poll(() => heard.slice(8)).toEqual(['open', 'result'])
+  await expect.poll(() => localStorage.getItem('untoldTrainings')).toBe(null)
 })
 
 test.each<[string, Stock, () => Promise<unknown>]>([
