@@ -34,7 +34,6 @@ export {
   takeTouched,
   unknownChange,
 } from './history/userChanges'
-export { withdrawStep } from './history/withdraw'
 export { webChart_init } from './input/start'
 export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'
 export { loadKinds } from './lateKinds'

@@ -49,8 +49,6 @@ export interface RemovedObjects {
   /** 1 drawings, 2 indicators, else both. */
   type?: number
   noSync?: boolean
-  /** Place of a closed sub-panel among the panels of its chart. */
-  originIndex?: number
 }
 
 /** Entries of the log's memory: they may hold functions and live objects. Recorders copy what must not change later. */

@@ -6,6 +6,7 @@ import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
+import { services } from '../state/services'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import type { HistoryChanges, HistoryKind, HistoryMethods, PeriodListChange, WebChartHistoryEntry } from './entries'
@@ -61,6 +62,16 @@ class WebChartHistoryGenerator {
     this.changePanel(mainPanelName)
   }
 
+  /** Takes out a step of which nothing is left: whoever recorded these changes has put everything back since. */
+  withdraw(mainPanelName: string, changes: object): void {
+    const log = this.data[mainPanelName]
+    const index = log?.h.findIndex((entry) => entry.changes === changes) ?? -1
+    if (index < 0) return
+    log.h.splice(index, 1)
+    if (index <= log.step) log.step -= 1
+    this.changePanel(mainPanelName)
+  }
+
   /** Undoes the last operation on a chart. */
   cancel(mainPanelName: string): void {
     this.#go(mainPanelName, 'undo')
@@ -81,6 +92,7 @@ class WebChartHistoryGenerator {
     console.log(label, entry.type)
     const before = namesOn(mainPanelName)
     try {
+      services.letDrawingGo()
       // The page closes its edit bar with this message; handles that stayed would belong to nothing.
       webChartUnselectedAll()
       webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '')
@@ -106,7 +118,9 @@ class WebChartHistoryGenerator {
     const mainPanel = webChart_GetPanelParamByName(mainPanelName)
     const methods: HistoryMethods<Kind> | undefined = this.methods[type]
     if (!mainPanel || !methods) throw new Error(`${direction} of "${type}" is not possible on ${mainPanelName}`)
+    const layOut = services.keepLayout(mainPanel)
     methods[direction]({ ...entry, mainPanel, panel: webChart_GetPanelParamByName(entry.belong) })
+    layOut()
   }
 
   /** Tells the app's buttons what is possible on a chart, which may be another one than before. */

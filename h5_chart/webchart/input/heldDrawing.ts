@@ -15,6 +15,7 @@ import { clearDisplayCanvas } from '../state/canvas'
 import { engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { services } from '../state/services'
 import { finishEditDrawObj } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
@@ -24,6 +25,9 @@ import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindo
 
 /** px that a finger may go in a tap: in each direction to open the text editor, in both together to move nothing. */
 const tapReach = 3
+
+let inHand: HeldDrawing | undefined
+services.letDrawingGo = () => inHand?.letGo()
 
 const placesOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x, y }))
 
@@ -45,6 +49,7 @@ export class HeldDrawing implements Gesture {
     private readonly selected: readonly DrawObj[],
   ) {
     engine._curEditDrawObj = drawing
+    inHand = this
     this.last = start
     this.origin = { x: start.offsetX, y: start.offsetY }
     this.before = contentOf(drawing)
@@ -76,10 +81,7 @@ export class HeldDrawing implements Gesture {
   }
 
   move(touch: ChartTouch): boolean {
-    if (!this.isHeld()) {
-      closeMiniWindow()
-      return true
-    }
+    if (!this.isHeld()) return true
     this.hasGone ||= this.isAway(touch)
     if (this.hasGone) {
       engine.webchart_current_editObj_isDrag = true
@@ -104,20 +106,30 @@ export class HeldDrawing implements Gesture {
     this.last = touch
   }
 
-  /** The drawing or the chart's bars may have gone meanwhile. */
+  /** Undo, other bars or a turned phone may have taken it out of the hand. */
   private isHeld(): boolean {
-    return engine._curEditDrawObj === this.drawing
+    return inHand === this
+  }
+
+  private release(): void {
+    const { drawing } = this
+    inHand = undefined
+    engine._curEditDrawObj = null
+    engine.webchart_current_editObj_isDrag = false
+    drawing._isDraging = false
+    drawing._isMouseDowning = false
+  }
+
+  letGo(): void {
+    this.putBack()
+    this.release()
+    closeMiniWindow()
+    clearDisplayCanvas()
   }
 
   end(touch: ChartTouch): void {
+    if (!this.isHeld()) return
     const { drawing, panel } = this
-    drawing._isDraging = false
-    drawing._isMouseDowning = false
-    if (!this.isHeld()) {
-      this.putBack()
-      engine.webchart_current_editObj_isDrag = false
-      return
-    }
     const isPinch = !this.hasGone && touch.fingers.length > 1
     if (!isPinch) setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
     if (!isPinch && this.opensEditor && touch.panel && this.isNearStart(touch) && !drawing.isEditing) {
@@ -129,8 +141,7 @@ export class HeldDrawing implements Gesture {
     finishEditDrawObj(drawing, panel)
     if (isMoved) this.keepMove(places)
     else this.putBack()
-    engine._curEditDrawObj = null
-    engine.webchart_current_editObj_isDrag = false
+    this.release()
     if (isPinch) this.selectAsBefore(touch)
   }
 

@@ -10,6 +10,7 @@ import { editGraph } from '../paint/dragStep'
 import { isMouseIn } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_ClearPointsInPanel } from '../panels/clearing'
+import { webChart_DeleteGraph } from '../panels/deletion'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
 import { webChart_LayoutPanel } from '../panels/layout'
 import { webChart_ShowLoading } from '../panels/overlays'
@@ -318,20 +319,25 @@ test.each([
   expect(webchart_history_center.data.A.h).toHaveLength(1)
 })
 
-test('undo of a change waits for the finger that holds the drawing', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+test('undo takes a drawing out of the hand, and then takes back its last step', () => {
+  const [line, other] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 160], [160, 200])]
+  const before = anchors(line)
   const colours = { from: { lineColor: '#111111' }, to: { lineColor: '#222222' } }
   Object.assign(line, colours.to)
   webchart_history_center.set('A', line.name, HISTORY_EVENTS.CHANGE, colours)
-  const finger = touchAt(110, 80)
+  webChart_DeleteGraph(other)
+  const finger = touchAt(160, 100)
+  finger.moveTo(200, 140)
+  webchart_history_center.cancel('A')
+  const selected = () => _drawObjArray.filter((obj) => obj.status !== status.normal).map(({ name }) => name)
+  expect(selected()).toEqual([other.name])
   webchart_history_center.cancel('A')
   // As open settings do.
   line.lineWidth = 4
+  finger.moveTo(200, 180)
   finger.lift()
-  expect(line).toMatchObject({ lineColor: '#222222', lineWidth: 4 })
-  webchart_history_center.cancel('A')
-  expect(line.lineColor).toBe('#111111')
+  expect([anchors(line), selected()]).toEqual([before, []])
+  expect(line).toMatchObject({ lineColor: '#111111', lineWidth: 4 })
 })
 
 test('a drawing is let go when the finger leaves the chart, or the system takes the touch away', () => {

@@ -19,7 +19,7 @@ export function webChart_ClearPointsInPanel(mainPanelName: string): void {
   services.stopInertia()
   webChart_ShowNoData(mainPanelName, 0)
   // Under the finger that holds it, a drawing would slide to prices of the bars to come.
-  engine._curEditDrawObj = null
+  services.letDrawingGo()
   webChartUnselectedAll()
   webChartCancelCurDrawing(drawOverType.OTHER)
   webChart_clearCrossLine(mainPanel)

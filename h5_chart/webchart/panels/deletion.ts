@@ -4,9 +4,9 @@ import { HISTORY_EVENTS, type RemovedObject, type RemovedObjects, webchart_histo
 import { noteTouched } from '../history/userChanges'
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { webChart_ClearIndexData } from '../objects/indicatorResults'
+import { webChartUnselectedAll } from '../objects/selection'
 import { webchart_clearToolDrawData } from '../objects/toolCache'
 import { webChart_refresh_now } from '../render/frameLoop'
-import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import {
   extraPriceAxes,
@@ -18,7 +18,7 @@ import {
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
-import { webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
+import { webChart_DrawObjStatus, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import {
   isDrawType,
@@ -48,11 +48,8 @@ export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, record = true):
 
 /** Takes an object off its chart, and nothing else. */
 export function removeObject(obj: DrawObj): void {
+  if (obj === engine._curEditDrawObj) services.letDrawingGo()
   _drawObjArray.splice(_drawObjArray.indexOf(obj), 1)
-  if (obj === engine._curEditDrawObj) {
-    engine._curEditDrawObj = null
-    clearDisplayCanvas()
-  }
   if (obj.type >= webChart_ToolType.INDEX_CANDLE && obj.type <= webChart_ToolType.INDEX_CANDLE_GAP) {
     services.hideIntroduce()
   }
@@ -100,6 +97,8 @@ export function webChart_DeleteDrawIndex(
     (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && goes(obj),
   )
   if (record) result.removed = objects.map(copyOf)
+  // The bar of a selected one would change what isn't there any more.
+  if (objects.some(({ status }) => status === webChart_DrawObjStatus.be_selected)) webChartUnselectedAll()
   for (const obj of objects) removeObject(obj)
   if (record && reportRecord) {
     webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, result)
@@ -131,11 +130,7 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, record = false): 
   )
   if (record) {
     // The log finds the chart through the panel, so this comes before the panel goes.
-    const originIndex = mainPanel?.child.indexOf(panel)
-    webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE, {
-      removed,
-      originIndex,
-    })
+    webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE, { removed })
   }
   takeOffPage(panel)
   if (mainPanel) {

@@ -3,7 +3,6 @@ import { webChartUnselectedAll } from '../objects/selection'
 import { buttonGap } from '../render/boxButtons'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
-import { clearDisplayCanvas } from '../state/canvas'
 import { engine, parentBoxInfoMap } from '../state/engine'
 import { getwebchartCurrentStockMainPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
@@ -26,8 +25,7 @@ export function BecauseCanvasElementSizeChange(): void {
 
 /** Under the finger that holds it, a drawing would jump to another price and time when the chart gets another size. */
 export function letDrawingGo(): void {
-  engine._curEditDrawObj = null
-  clearDisplayCanvas()
+  services.letDrawingGo()
   webChartUnselectedAll()
 }
 

@@ -7,6 +7,7 @@ import { engine, parentBoxInfoMap } from '../state/engine'
 import { extraPriceAxes, stackOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam, DrawObj } from '../state/records'
+import { services } from '../state/services'
 import { fullScreenMode, webChartPanelType, webchart_start_y } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_CreatePanelParam } from './boxes'
@@ -81,26 +82,29 @@ function heightsByShare(total: number, main: number, subPanels: readonly number[
 const withTimeAxisBelow = (height: number, count: number, timeAxis: number) =>
   Array.from({ length: count }, (_, i) => (i === count - 1 ? height + timeAxis : height))
 
-/** By panel: its part of its chart's height. That of a closed one is kept, since undo brings it back. */
-const shares = new Map<string, number>()
+/** By the panels of a chart, in any order: how it last stood with just these, from the top, and how high each was. */
+const layouts = new Map<string, ReadonlyMap<string, number>>()
 
-function noteShares(stack: readonly _PanelParam[]): void {
-  const total = stack.reduce((sum, { height }) => sum + height, 0)
-  for (const { name, height } of stack) shares.set(name, height / total)
+const panelsIn = (stack: readonly _PanelParam[]): string =>
+  stack
+    .map(({ name }) => name)
+    .sort()
+    .join()
+
+function noteLayout(stack: readonly _PanelParam[]): void {
+  layouts.set(panelsIn(stack), new Map(stack.map(({ name, height }) => [name, height])))
 }
 
-/**
- * To be called before panels come back. What it gives lays the chart out with them: each takes the part that it had, and
- * those that had stayed make room by theirs.
- */
-export function keepShares(mainPanel: _PanelParam): () => void {
-  const before = new Map(shares)
-  const stayed = new Set(stackOf(mainPanel))
+services.keepLayout = (mainPanel) => {
+  const before = new Map(layouts)
+  const panels = panelsIn(stackOf(mainPanel))
   return () => {
     const stack = stackOf(mainPanel)
-    const shareOf = ({ name }: _PanelParam) => before.get(name) ?? 0
-    const room = stack.filter((panel) => !stayed.has(panel)).reduce((sum, panel) => sum + shareOf(panel), 0)
-    for (const panel of stack) panel.height = shareOf(panel) * (stayed.has(panel) ? 1 - room : 1)
+    const heights = panelsIn(stack) === panels ? undefined : before.get(panelsIn(stack))
+    if (!heights) return
+    const order = [...heights.keys()]
+    mainPanel.child.sort((a, b) => order.indexOf(a.name) - order.indexOf(b.name))
+    for (const panel of stack) panel.height = heights.get(panel.name) ?? 0
     webChart_LayoutPanel(mainPanel, true)
   }
 }
@@ -144,7 +148,7 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
     webChart_ChangePanelSize(panel, 0, top, width, height)
     top += height
   }
-  noteShares(stack)
+  noteLayout(stack)
   placeExtraPriceAxes(mainPanel, width)
 
   page.webchart_resize_setPannelListLine?.(mainPanel.name)
@@ -167,7 +171,7 @@ export function movePanelBorder(subPanel: _PanelParam, wanted: number): number {
   const { relativeY: top, width, height } = subPanel
   webChart_ChangePanelSize(subPanel, 0, top - shift, width, height + shift)
   webChart_ChangePanelSize(above, 0, above.relativeY, above.width, above.height - shift)
-  noteShares(stack)
+  noteLayout(stack)
   const extraAxes = above === stack[0] ? placeExtraPriceAxes(above, width) : []
   for (const panel of [above, ...extraAxes, subPanel]) webChart_RedrawPanel(panel)
   return shift

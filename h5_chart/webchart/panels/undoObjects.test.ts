@@ -4,18 +4,24 @@ import { _webchart_obj_copy, createNewDrawingObj } from '../objects/drawObj'
 import { selectObject } from '../objects/selection'
 import { _drawObjArray, engine, panelPointsMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
+import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webchart_kLine_theme_options } from '../state/themes'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { fullScreenMode, webChart_DrawObjStatus, webChart_KLineType } from '../vocabulary/enumerations'
+import {
+  fullScreenMode,
+  webChart_DrawObjStatus,
+  webChart_KLineType,
+  webChart_msgType,
+} from '../vocabulary/enumerations'
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
 import { handleChangeWebchartTheme } from './defaultStyle'
 import { webChart_DeleteDrawIndex, webChart_DeleteGraph, webChart_DeleteTargetPanel } from './deletion'
-import { movePanelBorder } from './layout'
+import { movePanelBorder, webChart_LayoutPanel } from './layout'
 import './undoObjects'
 import './undoPanelOptions'
 
@@ -110,7 +116,7 @@ test('a closed sub-panel comes back at its place, with everything that was on it
   expect([names(_drawObjArray), names(webChartPanelArray)]).toEqual([[atr.name], ['A', lower.name]])
 })
 
-test('panels that come back in full screen are as high as the user had made them, and so are the others', () => {
+test('panels that come back in full screen stand as the user had left them, and so do the others', () => {
   const { style } = engine._parentDiv!
   onTestFinished(() => {
     engine._chartFullScreen = fullScreenMode.NONE
@@ -121,16 +127,24 @@ test('panels that come back in full screen are as high as the user had made them
   for (const type of [T.INDEX_SHOCK_RSI, T.INDEX_SHOCK_ATR]) addIndicator(type)
   movePanelBorder(main.child[0], 60)
   movePanelBorder(main.child[1], 30)
-  const heights = () => Object.fromEntries([main, ...main.child].map(({ name, height }) => [name, Math.round(height)]))
+  main.child.reverse()
+  webChart_LayoutPanel(main, true)
+  const heights = () => [main, ...main.child].map(({ name, height }) => [name, Math.round(height)])
   const before = heights()
-  expect(new Set(Object.values(before)).size).toBe(3)
+  expect(new Set(before.map(([, height]) => height)).size).toBe(3)
   webChart_DeleteTargetPanel(main.child[0], true)
   cancel()
   expect(heights()).toEqual(before)
   webChart_DeleteDrawIndex('A', 2)
-  expect(heights()).toEqual({ A: 640 })
+  expect(heights()).toEqual([['A', 640]])
   cancel()
   expect(heights()).toEqual(before)
+  addIndicator(T.INDEX_SHOCK_CCI)
+  const withThird = heights()
+  cancel()
+  expect(heights()).toEqual(before)
+  redo()
+  expect(heights()).toEqual(withThird)
 })
 
 test.each([
@@ -148,8 +162,12 @@ test.each([
   objects.line = addLine()
   objects.lineBelow = addLine(main.child[0])
   const before = names(_drawObjArray).sort()
+  selectObject(objects.lineBelow)
+  const app = vi.fn()
+  webChart_registerMsgHandler('test', app)
 
   const { record } = webChart_DeleteDrawIndex('A', type)
+  expect(app, 'closes the bar of the selected line').toHaveBeenCalledWith(webChart_msgType.CLICK_BLANK_SPACE, '1')
   const expected = names(left.map((key) => objects[key])).sort()
   expect([names(_drawObjArray).sort(), main.child.length]).toEqual([expected, panelsLeft])
   expect(record.removed.find(({ drawObj }) => drawObj.name === objects.average.name)?.panelConfig).toBeUndefined()

@@ -5,15 +5,14 @@ import { removedNames } from '../history/userChanges'
 import { _webchart_obj_copy, anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
-import { engine } from '../state/engine'
-import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lookups'
+import { webChart_GetObjByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { removeObject, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
-import { createAssistPanel, keepShares } from './layout'
+import { createAssistPanel } from './layout'
 import { restoreObject } from './restoreObjects'
 
 const { methods } = webchart_history_center
@@ -61,8 +60,6 @@ function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | unde
 methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, changes, periodListChange }, side) => {
   const obj = webChart_GetObjByName(objectName ?? '')
   if (!obj) return
-  // The log keeps the step for when the finger has lifted, which knows only where it has taken the drawing from.
-  if (obj === engine._curEditDrawObj) throw new Error(`A finger holds ${obj.name}.`)
   // Copies: the object is edited further, the entry stays as it is.
   const values = copy(changes?.[side])
   Object.assign(obj.periodList, copy(periodListChange?.[side]))
@@ -105,15 +102,8 @@ methods[HISTORY_EVENTS.REMOVE] = {
 }
 
 /** Brings back many objects at once, with the panels that went with them. */
-export function putAllBack({ removed, originIndex }: RemovedObjects, mainPanel: _PanelParam): void {
-  const layOut = keepShares(mainPanel)
+export function putAllBack({ removed }: RemovedObjects, mainPanel: _PanelParam): void {
   for (const { drawObj } of removed) restoreOnce(copy(drawObj), mainPanel)
-  const reopened = webChart_GetPanelParamByName(removed[0]?.panelConfig?.name)
-  if (reopened && originIndex !== undefined) {
-    mainPanel.child = mainPanel.child.filter((panel) => panel !== reopened)
-    mainPanel.child.splice(originIndex, 0, reopened)
-  }
-  layOut()
   placeLegendLater(mainPanel)
 }
 

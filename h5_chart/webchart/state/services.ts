@@ -11,6 +11,10 @@ interface Services {
   refreshNow: (panel?: _PanelParam) => void
   /** Ends the coasting of a released chart (`input/`). */
   stopInertia: () => void
+  /** Takes the drawing out of the hand that holds it: it stands as if no finger had taken it (`input/`). */
+  letDrawingGo: () => void
+  /** To be called before panels come and go with a step of the log. What it gives lays out those that stand then (`panels/`). */
+  keepLayout: (mainPanel: _PanelParam) => () => void
   /** Hides the explanation of a candlestick pattern (`index/`). */
   hideIntroduce: () => void
   /** Brings the indicators and drawing tools of a page that starts without them; gone once they have come (`lateKinds.ts`). */
@@ -23,5 +27,7 @@ export const services: Services = {
   redrawPanel: nothing,
   refreshNow: nothing,
   stopInertia: nothing,
+  letDrawingGo: nothing,
+  keepLayout: () => nothing,
   hideIntroduce: nothing,
 }
