@@ -454,7 +454,8 @@ test('a replay tells no price of today, in full screen or outside, whether it kn
   expect(await shown()).toEqual([close, close, '--', '--', expect.any(String), '--', '--', close])
   await chart.call('getHasDialog')
   await chart.isLoaded()
-  expect((await shown()).some((text) => text?.startsWith('--'))).toBe(false)
+  // What the symbol cost before the replay is no price either: a new one is on its way.
+  await expect.poll(async () => (await shown()).some((text) => text?.startsWith('--'))).toBe(false)
 })
 
 test('within the newest bar of a longer period a replay goes on, and asks for no volumes of its future', async () => {
