@@ -165,7 +165,16 @@ test('lost terms of a symbol are asked for until they come, and a chart that is 
   const loss = new Promise<void>((resolve) => {
     lose = resolve
   })
-  await chart.page.route(/trade\/symbol/, (route) => loss.then(() => route.abort()), { times: 2 })
+  // From a gateway, and for a request that the browser has sent twice.
+  const statuses = [503, 401]
+  await chart.page.route(
+    /trade\/symbol/,
+    async (route) => {
+      await loss
+      await route.fulfill({ status: statuses.shift(), json: { code: '1' } })
+    },
+    { times: 2 },
+  )
   await chart.openSymbol(gold)
   await chart.choosePeriod('S5')
   await chart.hasBars(500)
@@ -239,6 +248,7 @@ test('the record of the account before decides nothing: the new one is waited fo
   const record = '/account/account'
   await holdClock()
   await expect.poll(() => buy().isEnabled()).toBe(true)
+  standin.control.fail({ path: record, status: 401, times: 1 })
   standin.control.fail({ path: record, status: 503 })
   await change(readOnly)
   await expect.poll(() => buy().isEnabled()).toBe(false)
@@ -262,7 +272,7 @@ test('a verified trader trades, though the first answer to who he is was lost', 
   const { uid, token, accounts } = trader.user!
   const [{ id, bindId, token: orvToken }] = accounts
   await chart.call('logout')
-  standin.control.fail({ path: 'getAuthList', status: 503, times: 1 })
+  standin.control.fail({ path: 'getAuthList', status: 401, times: 1 })
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
   await expect.poll(async () => await chart.store<object>('main')).toMatchObject({ userInfo: { realNameAuth: true } })
   await chart.tapSeen(buy())

@@ -59,7 +59,7 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
     if (!call) throw new Refusal(`The stand-in has no ${what} yet.`, '404', 404)
     const session = checkSession(request.headers, settings)
     const { r, ...parameters } = parametersOf(query)
-    if (request.method === 'GET') checkRandom(r)
+    if (request.method === 'GET') checkRandom(r, session.sign)
     return call({
       ...world,
       session,
@@ -103,14 +103,14 @@ function allowPages({ headers: { origin } }: IncomingMessage, response: ServerRe
   response.setHeader('Access-Control-Max-Age', '600')
 }
 
-/** Every GET carries a new random number, so that no cache answers it. */
+/** Every GET carries a new random number, so that no cache answers it. One that the browser itself sends again has both as before. */
 function randomCheck() {
-  const last = new Set<unknown>()
-  return (random: unknown) => {
+  const last = new Map<unknown, string>()
+  return (random: unknown, sign: string) => {
     const value = Number(random || 'none')
     if (!(value >= 0 && value < 1)) throw new Refusal('A GET needs the random number "r".')
-    if (last.has(random)) throw new Refusal('The random number "r" was used before.')
-    last.add(random)
-    if (last.size > 1000) last.delete(last.values().next().value)
+    if ((last.get(random) ?? sign) !== sign) throw new Refusal('The random number "r" was used before.')
+    last.set(random, sign)
+    if (last.size > 1000) last.delete(last.keys().next().value)
   }
 }

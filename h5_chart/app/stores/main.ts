@@ -5,7 +5,7 @@ import { engine } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import { openDialogs } from '../host/dialogs'
 import { switchLanguage } from '../locales/translator'
-import { ApiError, isUnanswered } from '../net/client'
+import { leavesOpen } from '../net/client'
 import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import { provideSession } from '../net/session'
@@ -25,9 +25,7 @@ let wait: ReturnType<typeof setTimeout> | undefined
 /** Counts what was asked about the account and the user's verification: only the newest question of each is heard. */
 const asked = { account: 0, verification: 0 }
 
-/** A service that is in trouble has said nothing of the user. */
-const isRefusal = (error: unknown) =>
-  error instanceof ApiError && !isUnanswered(error) && !(Number(error.status) >= 500)
+const isRefusal = (error: unknown) => !leavesOpen(error)
 
 export const useMainStore = defineStore('main', {
   state: () => ({

@@ -28,7 +28,7 @@ import { callNative } from '../host/bridge'
 import { delDialog } from '../host/dialogs'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
-import { type ApiError, isCancelled, isUnanswered } from '../net/client'
+import { type ApiError, isCancelled, leavesOpen } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
@@ -287,7 +287,7 @@ export const useVarietyStore = defineStore('variety', {
         answer = await first
       } catch (error) {
         if (!isCancelled(error)) this.showSymbolFailure(error as ApiError)
-        if (isUnanswered(error)) this.awaitLostTerms(first, ask, signal)
+        if (leavesOpen(error)) this.awaitLostTerms(first, ask, signal)
         throw error
       }
       return this.takeTerms(answer)
@@ -301,7 +301,7 @@ export const useVarietyStore = defineStore('variety', {
         const known = await askUntilAnswered({
           ask: () => tries.pop() ?? ask(),
           isWanted: () => !signal.aborted && !replay.isReplay,
-          isRefusal: (error) => !isUnanswered(error),
+          isRefusal: (error) => !leavesOpen(error),
         })
         if (!known) return
         this.takeTerms(known.answer)
@@ -334,7 +334,7 @@ export const useVarietyStore = defineStore('variety', {
       // A panel takes over another symbol with this answer alone, whatever bars a change of period has brought it before.
       const isKnown = currentPanel()?.stock?.symbolId === this.stock.symbolId
       // A chart that has its pages is right without an answer, which may only have been about another account's terms.
-      if (isUnanswered(error) && isKnown && chart.panelData.initLoaded && bars.length > 0) return
+      if (leavesOpen(error) && isKnown && chart.panelData.initLoaded && bars.length > 0) return
       const kind = error.subCode === unsupportedSymbol ? NoData.unsupported : NoData.loadFailed
       if (kind === NoData.unsupported) chart.notSupport = true
       if (!chart.panelName) return
