@@ -77,7 +77,7 @@ test('nothing comes back to a storage that was emptied, nor under another page t
   expect(await restart(disk, () => Object.assign(localStorage, another))).toEqual(another)
 })
 
-test('when a change fails to reach the database, those after it bring no charts to another user', async () => {
+test('when a change fails to reach the database, the next one brings all, and no charts to another user', async () => {
   openCharts('1')
   storeCharts([chart('a', 1)])
   const disk = stored()
@@ -89,9 +89,12 @@ test('when a change fails to reach the database, those after it bring no charts 
     return request
   })
   openCharts('2')
-  await pause()
+  // This one is on its way when the other fails.
   storeCharts([chart('b', 2)])
-  expect(await restart(disk)).toEqual(disk)
+  await pause()
+  storeCharts([chart('b', 3)])
+  const last = stored()
+  expect(await restart(disk)).toEqual(last)
 })
 
 test('what has changed places on a full device finds room again', async () => {
@@ -146,14 +149,14 @@ test('two pages of the app keep the last changes of both', async () => {
   await pause()
   expect(await restart(disk)).toMatchObject({ a: '2', b: '2', c: '3' })
 
-  // What one of them couldn't bring to the database is missing there, whoever comes next.
+  // What one of them couldn't bring to the database gets there with the next change, whoever makes it.
   localStorage.setItem('b', '3')
   localStorage.setItem('lastChange', String(Number(localStorage.lastChange) + 1))
   writeStorage('a', 4)
-  expect(await restart(disk)).toEqual(disk)
+  expect(await restart(disk)).toMatchObject({ a: '4', b: '3', c: '3' })
 })
 
-test('a silent database holds up one start, changes nothing under the page, and isn’t waited for again', async () => {
+test('a silent database holds up one start, and isn’t waited for again; the page hears of what comes late', async () => {
   writeStorage('a', 1)
   const disk = stored()
   await pause()
@@ -179,9 +182,21 @@ test('a silent database holds up one start, changes nothing under the page, and 
   }
   expect(await timeOfStart()).toBeGreaterThan(400)
   expect(await timeOfStart()).toBeLessThan(400)
+  const told: unknown[] = []
+  const hear = ({ key }: StorageEvent) => told.push(key, stored().a)
+  addEventListener('storage', hear)
   for (const answer of answers) answer()
   await pause()
-  expect(stored()).toEqual(disk)
+  expect(told).toEqual(['a', '2', 'lastChange', '2'])
+  removeEventListener('storage', hear)
+
+  // What the page has stored by then is newer.
+  answers.length = 0
+  await restart(disk)
+  writeStorage('a', 3)
+  for (const answer of answers) answer()
+  await pause()
+  expect(stored()).toMatchObject({ a: '3' })
 
   // It has answered in the end: the next start gives it time again.
   silence.mockRestore()

@@ -3,8 +3,8 @@
  * or many minutes when much is written. So each goes to the browser's database too, which writes at once, and the next start
  * takes from there what is missing. It asks before the page's other scripts have come, so this imports nothing.
  *
- * The database has every change from a certain one on. It counts only for a local storage that has got that far: one that
- * was emptied stays empty, and what belongs together, as charts and their owner, comes back together or not at all.
+ * The database has a copy of the local storage, and every change since. When it has missed one, it begins anew with another
+ * copy. So what belongs together, as charts and their owner, comes back together. A local storage that was emptied stays empty.
  */
 
 /** ms, once the page could start: the answer waits behind the page's scripts. Some web views give it late or never. */
@@ -22,13 +22,15 @@ export interface ListChange {
   readonly texts: ReadonlyMap<string, string>
 }
 interface Change {
-  /** A record of a list has the list's key and its own name. Under an empty key stands the time of the first change. */
+  /** A record of a list has the list's key and its own name. The copy is a list under an empty key. */
   readonly key: string
   readonly at: number
   /** None when it was removed. */
   readonly text?: string
   readonly names?: readonly string[]
 }
+
+type Texts = Record<string, string | undefined>
 
 const answerTo = <Answer>(request: IDBRequest<Answer>): Promise<Answer> =>
   new Promise((resolve, reject) => {
@@ -55,10 +57,7 @@ async function openChanges(mode: IDBTransactionMode): Promise<IDBObjectStore> {
   return (await database).transaction('changes', mode, { durability: 'strict' }).objectStore('changes')
 }
 
-/**
- * The last change that the database has, as far as this page knows. Unknown until it has answered, and when something is
- * missing there or here: then it begins anew.
- */
+/** The last change that the database has, as far as this page knows: unknown until it has answered, 0 when it has missed one. */
 let newest: number | undefined
 /** What changes in one go gets there in one piece. */
 const waiting: ((changes: IDBObjectStore) => void)[] = []
@@ -77,17 +76,17 @@ export async function noteChange(key: string, value?: string | ListChange): Prom
   newest = at
   try {
     localStorage.setItem(timeKey, String(at))
+    const copy = known === last ? undefined : new Map(Object.entries<string>(localStorage))
     waiting.push((changes) => putChange(changes, key, at, value))
     if (waiting.length > 1) return
     let together = waiting
     const changes = await openChanges('readwrite').finally(() => {
       together = waiting.splice(0)
     })
-    // The page may be about to end: it asks only when another page of the app has stored something since.
-    const isNext = known === last || (known && last && newestOf(await readAll(changes)) >= last)
-    if (!isNext) {
+    // The page may be about to end: it asks only when it must.
+    if (copy && !hasAll(await readAll(changes), last, known)) {
       changes.clear()
-      changes.put({ key: '', at })
+      putChange(changes, '', at, { names: [...copy.keys()], texts: copy })
     }
     for (const put of together) put(changes)
     changes.transaction.commit?.()
@@ -97,8 +96,14 @@ export async function noteChange(key: string, value?: string | ListChange): Prom
     })
   } catch {
     // The local storage has them, and mostly the time to write them.
-    newest = undefined
+    newest = 0
   }
+}
+
+/** Whether the database has a copy of the storage up to its `last` change. Another page of the app may have stored more since. */
+function hasAll(all: readonly Change[], last: number, known?: number): boolean {
+  if (last === 0 || known === 0 || !all[0]?.names) return false
+  return known ? newestOf(all) >= last : newestOf(all) === last
 }
 
 function putChange(changes: IDBObjectStore, key: string, at: number, value?: string | ListChange): void {
@@ -110,18 +115,23 @@ function putChange(changes: IDBObjectStore, key: string, at: number, value?: str
 }
 
 /** The texts of a list's records by their names; none when the list can't be read. */
-function recordsIn(list: string | null): Map<string, string> {
+function recordsIn(list = '[]'): Map<string, string> {
   try {
-    const records: { name: string }[] = JSON.parse(list ?? '[]')
+    const records: { name: string }[] = JSON.parse(list)
     return new Map(records.map((record) => [String(record.name), JSON.stringify(record)]))
   } catch {
     return new Map()
   }
 }
 
-/** The list as it last was. Most of its records are still in the local storage. */
-async function readList(changes: IDBObjectStore, key: string, names: readonly string[], last: number): Promise<string> {
-  const stored = recordsIn(localStorage.getItem(key))
+/** The list as it last was. Most of its records are still as they were `before`. */
+async function readList(
+  changes: IDBObjectStore,
+  { key, names = [] }: Change,
+  before: string | undefined,
+  last: number,
+): Promise<string> {
+  const stored = recordsIn(before)
   const texts = names.map(async (name) => {
     const record: Change | undefined = await answerTo(changes.get([key, name]))
     return record && (record.at > last || !stored.has(name)) ? record.text : stored.get(name)
@@ -129,36 +139,48 @@ async function readList(changes: IDBObjectStore, key: string, names: readonly st
   return `[${(await Promise.all(texts)).filter(Boolean)}]`
 }
 
-async function restore(isInTime: () => boolean): Promise<void> {
+/** What the database has a copy of, by its keys. A version of the page that made none may have written there. */
+async function readCopy(changes: IDBObjectStore, { names }: Change): Promise<Texts | undefined> {
+  const copied = names?.map(async (key) => {
+    const { text }: Change = await answerTo(changes.get(['', key]))
+    return [key, text] as const
+  })
+  return copied && Object.fromEntries(await Promise.all(copied))
+}
+
+/** Gives the names of what it has brought back. */
+async function restore(): Promise<string[]> {
   const last = timeOfLast()
   const changes = await openChanges('readonly')
   const all = await readAll(changes)
   const there = newestOf(all)
-  if (there === last) newest ??= last
-  if (there <= last || last < all[0].at) return
-  const lost = await Promise.all(
-    all
-      .filter(({ at }) => at > last)
-      .map(async ({ key, text, names }) => {
-        const now = names ? await readList(changes, key, names, last) : text
-        return { key, now, before: localStorage.getItem(key) ?? undefined }
-      }),
+  if (hasAll(all, last)) newest ??= last
+  if (last === 0 || there <= last) return []
+  const before: Texts = { ...localStorage }
+  const stored = last < all[0].at ? await readCopy(changes, all[0]) : before
+  if (!stored) return []
+  const changed = all.slice(1).filter(({ at }) => at > last)
+  const texts = changed.map((change) =>
+    change.names ? readList(changes, change, stored[change.key], last) : change.text,
   )
-  if (!isInTime()) return
-  // Another page of the app may be open, and store something just now: then nothing was lost.
-  newest = last
-  if (timeOfLast() !== last) return
+  const now: Texts = { ...stored }
+  for (const [i, text] of (await Promise.all(texts)).entries()) now[changed[i].key] = text
+  // This page may have started and stored something, or another page of the app. That is newer.
+  if (timeOfLast() !== last) return []
+  now[timeKey] = String(there)
   // A full device has room for all of it, once what has become shorter is.
-  const growth = ({ now = '', before = '' }: (typeof lost)[number]) => now.length - before.length
+  const growth = (key: string) => (now[key]?.length ?? 0) - (before[key]?.length ?? 0)
+  const lost = Object.keys({ ...before, ...now }).filter((key) => now[key] !== before[key])
   lost.sort((a, b) => growth(a) - growth(b))
   try {
-    for (const { key, now } of lost) setText(key, now)
-    localStorage.setItem(timeKey, String(there))
+    for (const key of lost) setText(key, now[key])
     newest = there
+    return lost
   } catch {
     // Unless something else has taken the room.
-    for (const { key, before } of lost.reverse()) setText(key, before)
-    newest = undefined
+    for (const key of lost.reverse()) setText(key, before[key])
+    newest = 0
+    return []
   }
 }
 
@@ -169,9 +191,13 @@ function setText(key: string, text?: string): void {
 
 /** Asks for what the local storage has lost. What this gives back is called when the page could start, and waits for it. */
 export function restoreChanges(): () => Promise<void> {
-  let isInTime = true
-  const restored = restore(() => isInTime).then(
-    () => localStorage.removeItem(silenceKey),
+  let hasStarted = false
+  const restored = restore().then(
+    (keys) => {
+      localStorage.removeItem(silenceKey)
+      // A page that couldn't wait hears of it as if another one had stored it.
+      if (hasStarted) for (const key of keys) dispatchEvent(new StorageEvent('storage', { key }))
+    },
     () => {},
   )
   return async () => {
@@ -185,7 +211,6 @@ export function restoreChanges(): () => Promise<void> {
         // On a full device the next start waits, too.
       }
     }
-    // The page stores what is newer from here on.
-    isInTime = false
+    hasStarted = true
   }
 }
