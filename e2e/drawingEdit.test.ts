@@ -88,8 +88,8 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   expect(await showsTrend(), 'as it was before the template').toBe(false)
   await undo()
   expect(await showsTrend(), 'as it was before its settings were saved').toBe(true)
-  // Beside the toast.
-  await hand.tap({ x: 101, y: 473 })
+  // Under the toast.
+  await hand.tap({ x: 150, y: 410 })
 
   // A question that the host has closed is answered: the next template can be saved.
   await bar.getByRole('button').first().tap()

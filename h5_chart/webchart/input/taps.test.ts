@@ -23,6 +23,7 @@ import { services } from '../state/services'
 import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
+import { webChart_addImage } from '../tools/shared/addImage'
 import {
   fullScreenMode,
   loadType,
@@ -264,6 +265,7 @@ test.each([
     finger.moveTo(200, 100)
     finger.lift(100)
     tapAt(200, 100)
+    expect(webChart_addImage('A', { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5 })).toBe(false)
     expect([panel.xOffset, anchors(line), _drawObjArray, engine._curDrawingObj]).toEqual([1040, before, [line], null])
     webChart_ShowLoading('A', false)
     tapAt(200, 100)
