@@ -101,8 +101,10 @@ test('after a jump to before the market began, averages know its first bar', asy
   await expect.poll(hasFirstValues).toEqual([true, true])
 })
 
-test('older bars that a service in trouble refuses are asked for now and then, and come', async () => {
+test('older bars that a service in trouble refuses are asked for now and then, hold up no newer ones, and come', async () => {
   await openAt(Date.UTC(2026, 2, 18, 19))
+  // It wants the bars with which its day began, wherever the view is.
+  await add(T.INDEX_TREND_TWAP)
   // A Saturday: the next bar is Sunday's.
   const then = Date.UTC(2024, 4, 18)
   const asked: string[] = []
@@ -112,6 +114,7 @@ test('older bars that a service in trouble refuses are asked for now and then, a
   await chart.page.route('**/postOrvKline*', (route) =>
     route.request().postDataJSON().type === 0 ? route.fulfill({ json: { code: '500' } }) : route.continue(),
   )
+  const began = Date.now()
   await chart.emit('kLineJump', then)
   const oldest = async () => (await chart.bars()).at(-1)?.[0]
   await expect.poll(oldest).toBe(Date.UTC(2024, 4, 19, 22))
@@ -121,11 +124,18 @@ test('older bars that a service in trouble refuses are asked for now and then, a
     { x: 250, y: 300 },
   ]
   await hand.swipe(swipe, 500, 100)
+  for (let i = 0; i < 10; i++) await hand.swipe(swipe, 50, 20)
   const refused = asked.filter((type) => type === 'older').length
-  expect([refused > 1, refused < 6, await earliestJump().count()]).toEqual([true, true, 0])
+  const most = 3 + (Date.now() - began) / 1000
+  expect([refused > 1, refused <= most, await earliestJump().count()]).toEqual([true, true, 0])
+  const newest = async () => (await chart.bars())[0][0]
+  const before = await newest()
+  await chart.scrollBack(-510)
+  await expect.poll(newest, { timeout: 5000 }).toBeGreaterThan(before)
+  await chart.scrollBack(990)
   await chart.page.unroute('**/postOrvKline*')
   await hand.swipe(swipe, 100, 100)
-  await expect.poll(oldest, { timeout: 1000 }).toBeLessThan(then)
+  await expect.poll(oldest, { timeout: 2000 }).toBeLessThan(then)
 })
 
 test('gold opens its first bar on the Sunday on which New York’s clocks go forward', async () => {

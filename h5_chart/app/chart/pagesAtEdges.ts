@@ -6,50 +6,88 @@ import { watch } from 'vue'
 import { webChart_TryNeedMoreData } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { pauseBefore } from '../net/questions'
+import { retryDelay } from '../net/retries'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { Direction, type GetStockData, isNoData } from './historyLoader'
 import { keepPlace } from './view'
 
-export function usePagesAtEdges(getStockData: GetStockData) {
-  const chart = useChartStore()
+const askWhatIsMissing = () => {
+  const panel = currentPanel()
+  if (panel) webChart_TryNeedMoreData(panel)
+}
+
+/** One end of the series. What goes wrong there holds up nothing at the other. */
+function pagesAt(direction: Direction, getStockData: GetStockData) {
   let failures = 0
+  let failedAt = 0
   let pause: Promise<void> | undefined
-  const askAgain = () => {
+
+  async function rest(): Promise<void> {
+    const own = pauseBefore(failures++)
+    pause = own
+    await own
+    if (pause !== own) return
+    pause = undefined
+    // The view may be waiting at its edge, with no finger on it.
+    askWhatIsMissing()
+  }
+
+  function askAgain(): void {
     failures = 0
     pause = undefined
   }
 
-  async function load(...request: Parameters<GetStockData>): Promise<void> {
-    const page = pause ? undefined : getStockData(...request)
-    if (!page) return
-    try {
-      await page
-      failures = 0
-    } catch (error) {
-      if (isNoData(error)) return
-      const own = pauseBefore(failures++)
-      pause = own
-      await own
-      if (pause === own) pause = undefined
-      // The view may be waiting at its edge, with no finger on it.
-      const panel = currentPanel()
-      if (panel) webChart_TryNeedMoreData(panel)
-    }
+  return {
+    askAgain,
+
+    /** For a finger. However it drums, a second lies between two tries. */
+    askSoon(): void {
+      if (performance.now() - failedAt >= retryDelay(0)) askAgain()
+      else if (failures > 1) {
+        failures = 0
+        rest()
+      }
+    },
+
+    async load(handle?: Parameters<GetStockData>[1]): Promise<void> {
+      const page = pause ? undefined : getStockData(direction, handle)
+      if (!page) return
+      try {
+        await page
+        failures = 0
+      } catch (error) {
+        failedAt = performance.now()
+        if (!isNoData(error)) rest()
+        // The other end may have waited for this answer.
+        askWhatIsMissing()
+      }
+    },
   }
+}
+
+export function usePagesAtEdges(getStockData: GetStockData) {
+  const chart = useChartStore()
+  const older = pagesAt(Direction.older, getStockData)
+  const newer = pagesAt(Direction.newer, getStockData)
+  const ends = [older, newer]
 
   watch(
     () => chart.touchChart,
-    (isTouched) => isTouched && askAgain(),
+    (isTouched) => {
+      if (isTouched) for (const end of ends) end.askSoon()
+    },
   )
   // Other bars are about to come.
-  eventBus.on('cancelGetKLineData', askAgain)
+  eventBus.on('cancelGetKLineData', () => {
+    for (const end of ends) end.askAgain()
+  })
 
   return {
     loadOlder(): void {
-      if (chart.panelData.initLoaded) load(Direction.older)
+      if (chart.panelData.initLoaded) older.load()
     },
     loadNewer(): void {
-      load(Direction.newer, (stage, _bars, growth) => {
+      newer.load((stage, _bars, growth) => {
         const panel = currentPanel()
         if (stage === 'behind' && panel) keepPlace(panel, growth)
       })

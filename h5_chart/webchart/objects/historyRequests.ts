@@ -17,10 +17,11 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   if (!main) return
   const panelName = main.name
   const count = webChart_GetPanelPoints(panelName).length
+  // One page loads at a time, and an average may want many older ones: what the view lacks comes first.
+  if (main.first_element_idx <= 5 && !main.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
   if (main.last_element_idx > count - main.num_per_page / 2 || hasUnknownStart(main, count)) {
     webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
   }
-  if (main.first_element_idx <= 5 && !main.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
   webChart_TryNeedMoreSuperpositionData(main)
 }
 
