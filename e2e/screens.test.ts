@@ -171,3 +171,38 @@ test('on a slow line the last tap counts, with a sign that it does, and nothing 
   await page.waitForTimeout(300)
   expect(await sheets.count()).toBe(0)
 })
+
+test('on a small phone the settings of a drawing keep their controls in the window, whatever the language', async () => {
+  chart = await ChartPage.open(browser, standin, user)
+  const { page } = chart
+  await chart.hasBars()
+  await page.setViewportSize({ width: 320, height: 640 })
+  const beside = () =>
+    page.locator('.sheet .row *').evaluateAll(
+      (all) =>
+        all.filter((one) => {
+          const { left, right } = one.getBoundingClientRect()
+          return left < 0 || right > innerWidth
+        }).length,
+    )
+  for (const tool of [17, 23]) {
+    await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
+    await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+    for (const [x, y] of [
+      [60, 250],
+      [200, 300],
+      [120, 200],
+    ].slice(0, tool === 17 ? 3 : 2))
+      await page.touchscreen.tap(x, y)
+    await page.locator('.edit-tools [aria-label="Settings"]').tap()
+    await page.locator('.sheet-foot').waitFor()
+    for (const lang of ['es', 'fr', 'pt', 'id', 'en']) {
+      const before = await page.locator('.sheet-foot').textContent()
+      await chart.call('updateData', JSON.stringify({ lang }))
+      await expect.poll(() => page.locator('.sheet-foot').textContent()).not.toBe(before)
+      expect(await beside(), `${tool} ${lang}`).toBe(0)
+    }
+    await chart.call('getHasDialog')
+    await page.locator('.sheet').waitFor({ state: 'detached' })
+  }
+})
