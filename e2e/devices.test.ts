@@ -87,6 +87,15 @@ const bothHave = async (count: number) => {
   await expect.poll(async () => (await served())[0].drawList.filter(({ type }) => type === 6).length).toBe(count)
 }
 
+/** At the second phone. */
+const switchSync = async (isOn: boolean) => {
+  await second.chart.page.getByLabel('More').tap()
+  const sync = second.chart.page.getByRole('switch', { name: 'Sync' })
+  await sync.tap()
+  await expect.poll(() => sync.getAttribute('aria-checked')).toBe(String(isOn))
+  await second.chart.call('getHasDialog')
+}
+
 test('lines drawn on one phone outlive the first line of another that has slept, and so does a deletion', async () => {
   await first.sleep()
   for (const y of [300, 400, 500]) await second.draw(y)
@@ -148,13 +157,6 @@ test('what comes from another phone waits for a text that is being written', asy
 
 test('Sync switched off and on again at one phone deletes no chart, and brings those of both together', async () => {
   const names = async ({ chart }: Device) => (await chart.savedCharts()).map(({ symbolId }) => symbolId).sort()
-  const switchSync = async (isOn: boolean) => {
-    await second.chart.page.getByLabel('More').tap()
-    const sync = second.chart.page.getByRole('switch', { name: 'Sync' })
-    await sync.tap()
-    await expect.poll(() => sync.getAttribute('aria-checked')).toBe(String(isOn))
-    await second.chart.call('getHasDialog')
-  }
   await switchSync(false)
   await second.chart.openSymbol(euro)
   await second.chart.hasBars()
@@ -164,6 +166,35 @@ test('Sync switched off and on again at one phone deletes no chart, and brings t
   await switchSync(true)
   for (const device of [first, second]) await expect.poll(() => names(device)).toEqual([euro, gold])
   expect((await served()).length).toBe(2)
+})
+
+test('lines drawn on a shared chart while Sync is off are there when it is on again', async () => {
+  await switchSync(false)
+  for (const [device, y] of [
+    [first, 300],
+    [second, 400],
+  ] as const) {
+    await device.chart.page.evaluate(() => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      const chart = $pinia._s.get('chart')
+      chart.panelData.share = true
+      chart.syncUserChart({ switchShare: true })
+    })
+    const isUp = device.chart.page.waitForResponse(
+      async (response) =>
+        response.url().includes('postUserSyncLine') &&
+        Boolean(
+          response
+            .request()
+            .postData()
+            ?.match(/"type":6.*"type":6/),
+        ),
+    )
+    await device.draw(y)
+    await isUp
+  }
+  await switchSync(true)
+  await bothHave(3)
 })
 
 test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {

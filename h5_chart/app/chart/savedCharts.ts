@@ -79,6 +79,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const { name, drawList, share, shareId, updateTime } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
+    const before = chart.shownChart
     chart.shownChart = record
     const { adjustment, stock } = panel
     // Its bars may still be on their way.
@@ -87,7 +88,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     Object.assign(panel, omitKeys(lookOf(record), viewFields))
     Object.assign(panelData, { share, shareId, updateTime })
     followPanel(panel)
-    const hasNewObjects = takeArrivedObjects(name, drawList)
+    const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)

@@ -4,7 +4,7 @@
  */
 import { type Ref, ref, type ShallowRef } from 'vue'
 import { eventBus } from '../eventBus'
-import { isUnanswered } from '../net/client'
+import { isUnanswered, leavesOpen } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
@@ -12,15 +12,17 @@ import type { PushedChart, SyncRecord } from '../records'
 import { SocketCmd } from '../tables/sockets'
 import { LatestUploads } from './latestUploads'
 import { useMainStore } from './main'
-import { isSameVersion, laterThan, looksTheSame, mergeChart, shareField, symbolFields } from './mergedChart'
+import { changesBetween, isSameVersion, laterThan, mergeChart, shareField, symbolFields } from './mergedChart'
 import type { usePanelData } from './panelData'
 import { newestFirst, readableCharts, readStoredCharts } from './storedCharts'
 import {
   allChanges,
   type Changes,
   changesOfOtherPages,
+  isOnServer,
   noteArrived,
   noteChanges,
+  noteOnServer,
   noteSync,
   noteWholeCharts,
   unsentChanges,
@@ -65,8 +67,6 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
   /** Charts that the user has deleted, until they are saved anew. */
   let deleted = new Set<string>()
   let uploads = new LatestUploads()
-  /** Versions that went up while the push connection was away. The next save of another device would undo them: they go up again. */
-  const untold = new Map<string, number>()
   /** The request that is on its way. There is one at a time. */
   let underWay: Promise<unknown> | undefined
   /** Somebody tries until all has arrived. */
@@ -82,7 +82,6 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     toldAt = new Map()
     deleted = new Set()
     uploads = new LatestUploads()
-    untold.clear()
     underWay = undefined
     isTrying = false
   }
@@ -145,7 +144,8 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
       const changes = known || !isEmpty(unknown) ? { ...unknown, ...known } : undefined
       const record = own ? merge(own, data, changes, true) : data
       withSymbol.add(record)
-      if (uploads.mayReplace(record) || !(isEmpty(unknown) || looksTheSame(record, data))) sendAgain(record, unknown)
+      // A third device may know neither of the two: what one has changed is remembered for it, too.
+      if (own && uploads.mayReplace(record, data)) sendAgain(record, { ...changesBetween(own, record), ...unknown })
       setPanelList(newestFirst([record, ...others]))
     } else if (!known) {
       setPanelList(others)
@@ -205,11 +205,12 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
   /** Everything that the server lacks, of a user without sync the shared charts alone. The answer for one tells its address. */
   function nextToSend(): SyncRecord[] {
     const unsent = unsentChanges(useMainStore().uid)
-    const all = panelList.value.filter(({ name, share, updateTime }) => {
+    const canTell = chartSync.value && quoteSocket().isOpen
+    const all = panelList.value.filter(({ name, share }) => {
       const changes = unsent.get(name)
-      const isWanted = chartSync.value || share || (changes && shareField in changes)
-      const isDone = deleted.has(name) || untold.get(name) === updateTime
-      return changes && isWanted && !isDone && name !== arrivedChart.value?.name
+      if (!changes || deleted.has(name) || name === arrivedChart.value?.name) return false
+      const isWanted = chartSync.value || share || shareField in changes
+      return isWanted && (canTell || !isOnServer(changes))
     })
     const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
     return withoutAddress ? [withoutAddress] : all
@@ -221,14 +222,14 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     const sync = Boolean(chartSync.value)
     const userSyncLineList = charts.map((record) => ({ ...record, sync }))
     if (sync) for (const record of userSyncLineList) push(record)
-    const isTold = !sync || quoteSocket().isOpen
+    const isTold = sync && quoteSocket().isOpen
     const changes = unsentChanges(uid)
     const end = uploads.begin(charts, (name) => changes.get(name))
     try {
       const shareId = await quotesApi.syncUserChart({ overwrite: 0, userSyncLineList })
       for (const { name, updateTime } of charts) {
         if (isTold) noteArrived(uid, name, updateTime)
-        else if (isWanted()) untold.set(name, updateTime)
+        else noteOnServer(uid, name, updateTime)
       }
       if (shareId && isWanted() && charts.length === 1) noteAddress(charts[0].name, shareId)
     } finally {
@@ -250,11 +251,13 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     quoteSocket().send(frame)
   }
 
+  /** A push connection has told everything since the list was asked for. */
+  const isListKnown = () => listedOn !== undefined && listedOn === quoteSocket().connection
+
   /** First the server's list, unless all that came after it is known; then what it lacks. */
   async function talk(): Promise<void> {
     const isWanted = ifSameUser()
-    const isKnown = listedOn !== undefined && listedOn === quoteSocket().connection
-    const isAsked = isListWanted || chartSync.value === undefined || (!isKnown && nextToSend().length > 0)
+    const isAsked = isListWanted || chartSync.value === undefined || (!isListKnown() && nextToSend().length > 0)
     if (isAsked) await askForList()
     for (let charts = nextToSend(); isWanted() && charts.length > 0; charts = nextToSend()) await upload(charts)
   }
@@ -283,7 +286,8 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     const isWanted = ifSameUser()
     await new Promise<void>((resolve) => {
       const ask = () => trySending().finally(resolve)
-      const isRefusal = (error: unknown) => !isUnanswered(error)
+      // A service in trouble is asked for its list until it has one. What it doesn't take waits for the next change.
+      const isRefusal = (error: unknown) => !(isListWanted || !isListKnown() ? leavesOpen : isUnanswered)(error)
       askUntilAnswered({ ask, isWanted, isRefusal })
         .catch((error) => console.warn('The server takes no charts', error))
         .finally(() => {
@@ -292,10 +296,9 @@ export function useChartExchange({ panelData, panelList, setPanelList, replaceCh
     })
   }
 
+  // Without it, what went up was told to nobody, and the next save of another device would undo it.
   eventBus.on('quote_socket_opened', () => {
-    if (untold.size === 0) return
-    untold.clear()
-    send()
+    if (chartSync.value && nextToSend().length > 0) send()
   })
 
   /** Asks what the user has elsewhere, at the start and when Sync is switched on. Settles after the first try. */

@@ -33,14 +33,19 @@ export class LatestUploads {
 
   has = (name: string): boolean => this.of(name).length > 0
 
-  /** What another device didn't know when it made its version: that would be later than all that it knew. */
-  unknownTo({ name, updateTime }: SyncRecord): Changes {
-    const unknown = this.of(name).filter(({ record }) => record.updateTime >= updateTime)
+  /** Another device's version would be later than all that it knew. */
+  private isUnknownTo = ({ updateTime }: SyncRecord, { record }: Upload) => record.updateTime >= updateTime
+
+  /** What another device didn't know when it made its version. */
+  unknownTo(pushed: SyncRecord): Changes {
+    const unknown = this.of(pushed.name).filter((upload) => this.isUnknownTo(pushed, upload))
     return Object.assign({}, ...unknown.map(({ changes }) => changes))
   }
 
-  /** Whether one that is still on its way may take the place of a chart that says more. */
-  mayReplace(chart: SyncRecord): boolean {
-    return this.of(chart.name).some(({ record, endedAt }) => endedAt === undefined && !looksTheSame(record, chart))
+  /** Whether what was sent last takes the place of `joined`, on the server or on the device that has pushed its version. */
+  mayReplace(joined: SyncRecord, pushed: SyncRecord): boolean {
+    const last = this.of(joined.name).at(-1)
+    if (!last || (last.endedAt !== undefined && !this.isUnknownTo(pushed, last))) return false
+    return !looksTheSame(last.record, joined)
   }
 }

@@ -87,10 +87,15 @@ export function looksTheSame(a: SyncRecord, b: SyncRecord): boolean {
     const { stock, ...settings } = omitKeys(panelInfo, viewFields)
     return JSON.stringify([Object.entries(settings).sort(), panelInfo.stock?.symbolId, Boolean(share)])
   }
-  const others = new Map(objectsOf(b).map((obj) => [obj.name, obj]))
-  const isThere = (obj: DrawObj) => {
-    const other = others.get(obj.name)
-    return other !== undefined && isSameObject(obj, other)
-  }
-  return settingsOf(a) === settingsOf(b) && objectsOf(a).length === others.size && objectsOf(a).every(isThere)
+  return settingsOf(a) === settingsOf(b) && Object.keys(changesBetween(a, b)).length === 0
+}
+
+/** What a version of a chart has otherwise than the one before it, as changes. */
+export function changesBetween(before: SyncRecord, after: SyncRecord): Changes {
+  const [old, now] = [before, after].map((record) => new Map(objectsOf(record).map((obj) => [obj.name, obj])))
+  const changed = [...new Set([...old.keys(), ...now.keys()])].filter((name) => {
+    const [one, other] = [old.get(name), now.get(name)]
+    return !(one && other && isSameObject(one, other))
+  })
+  return Object.fromEntries(changed.map((name) => [name, now.has(name) ? after.updateTime : -after.updateTime]))
 }

@@ -94,6 +94,16 @@ export function noteArrived(uid: unknown, name: string, version = Number.POSITIV
   })
 }
 
+/** Beside the changes of a chart: the version that the server has, though no other device has been told of it. */
+const serverKey = 'onServer'
+
+export function noteOnServer(uid: unknown, name: string, version: number): void {
+  if (unsentChanges(uid).has(name)) noteChanges(uid, name, { [serverKey]: version })
+}
+
+export const isOnServer = ({ [serverKey]: version = -1, ...changes }: Changes): boolean =>
+  Object.values(changes).every((changedIn) => Math.abs(changedIn) <= version)
+
 /** Users whose charts weren't kept on the server when this device last knew: its list tells nothing of what was deleted. */
 const offKey = 'chartSyncOff'
 const usersWithoutSync = (): unknown[] => {

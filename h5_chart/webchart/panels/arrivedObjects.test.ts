@@ -43,6 +43,8 @@ test('what arrives changes what is different, and leaves selection and panel hei
   expect(shown[2]).toMatchObject({ status: webChart_DrawObjStatus.be_selected, points: [{ yPrice: 25 }] })
   expect([shown[4]?.points[0].yPrice, main.child[0].height]).toEqual([40, height])
   expect(takeArrivedObjects('A', saved), 'once more').toBe(false)
+  kept.lineColor = '#123456'
+  expect(takeArrivedObjects('A', saved, structuredClone(saved)), 'under an open sheet').toBe(false)
 
   saved[0].strandOption.option[0].value = 5
   expect(takeArrivedObjects('A', saved)).toBe(true)

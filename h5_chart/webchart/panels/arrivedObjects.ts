@@ -8,10 +8,19 @@ import { isPlacedAsIndicator, webChart_ToolType } from '../vocabulary/toolTypes'
 import { removeObject, webChart_DeleteDrawIndex } from './deletion'
 import { webChart_InitDraw } from './restoreObjects'
 
-/** Tells whether anything has changed. */
-export function takeArrivedObjects(mainPanelName: string, list: readonly DrawObj[] | undefined): boolean {
-  // A damaged list may have holes, or be none; an older one may have an object twice.
-  const byName = new Map((Array.isArray(list) ? list : []).filter(Boolean).map((obj) => [obj.name, obj]))
+type Objects = readonly DrawObj[] | undefined
+
+/** A damaged list may have holes, or be none; an older one may have an object twice. */
+const namesIn = (list: Objects): ReadonlyMap<string, DrawObj> =>
+  new Map((Array.isArray(list) ? list : []).filter(Boolean).map((obj) => [obj.name, obj]))
+
+/**
+ * `before` is what both devices had: what the other one has left as it was keeps what an open sheet is trying on it here. Tells
+ * whether anything has changed.
+ */
+export function takeArrivedObjects(mainPanelName: string, list: Objects, before?: Objects): boolean {
+  const byName = namesIn(list)
+  const known = namesIn(before)
   const arrived = [...byName.values()]
   const shown = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
     ({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
@@ -20,7 +29,7 @@ export function takeArrivedObjects(mainPanelName: string, list: readonly DrawObj
   const leaving: DrawObj[] = []
   for (const obj of shown) {
     const other = byName.get(obj.name)
-    if (other && isSameObject(obj, other)) staying.add(obj.name)
+    if (other && [obj, known.get(obj.name)].some((own) => own && isSameObject(own, other))) staying.add(obj.name)
     else leaving.push(obj)
   }
   const coming = arrived.filter(({ name }) => !staying.has(name))

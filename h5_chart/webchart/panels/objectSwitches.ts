@@ -1,4 +1,5 @@
 /** Hides or locks what lies on a chart. Both hold while the chart is open and are not saved. */
+import { noteTouched } from '../history/userChanges'
 import { webChartUnselectedAll } from '../objects/selection'
 import { engine } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -21,7 +22,16 @@ export function webChart_SetEditLock(mainPanelName: string, isLocked: boolean): 
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
   for (const panel of [mainPanel, ...mainPanel.child]) panel.draw_edit_lock = isLocked
-  for (const obj of webChart_GetAllDrawIndexFromPanel(mainPanelName)) if (isDrawType(obj)) obj.lock = isLocked
+  const drawings = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(isDrawType)
+  const changed = drawings.filter(({ lock }) => lock !== isLocked)
+  for (const obj of changed) obj.lock = isLocked
+  // A drawing's own lock is saved with it, and goes along with the next change.
+  if (changed.length > 0) {
+    noteTouched(
+      mainPanelName,
+      changed.map(({ name }) => name),
+    )
+  }
   webChart_sendMsg(webChart_msgType.PANEL_LOCK_CHANGE, mainPanel)
   engine.need_refresh = true
 }
