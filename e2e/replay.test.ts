@@ -153,7 +153,9 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
 
   await tool('Training').tap()
   await page.getByText('Past 6M').tap()
+  standin.control.delay({ ms: 500, path: 'symbol/rate', times: 1 })
   await page.getByText('Confirm', { exact: true }).tap()
+  await page.locator('.first-load').waitFor()
   await expect.poll(async () => new Date((await replay()).startTime).getUTCMonth()).toBe(8)
   await expect.poll(async () => (await replay()).replayState).toBe(1)
 
@@ -365,6 +367,8 @@ test('a training’s result counts every order, however late or lost what the se
   await page.getByLabel('Pause Replay').waitFor()
   standin.control.delay({ ms: 700, path: 'addOrder' })
   standin.control.fail({ status: 503, path: 'closeOrderBatch' })
+  // No other bar comes before the stop.
+  await chart.emit('replay_pause')
   /** Two orders open, one closes, and the replay is stopped in the same moment. */
   const profit = await page.evaluate(async () => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties

@@ -5,9 +5,11 @@
 import {
   type _PanelParam,
   type KLinePoint,
+  loadType,
   tryNeedMoreFutureTradingTimeInXAaxis,
   webChart_addPoints,
   webChart_refresh_now,
+  webChart_ShowLoading,
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
 import { Direction, moveCursor } from '../chart/historyLoader'
@@ -33,9 +35,20 @@ function begin(player: Player, { startTime, endTime, mode }: ReplayStart): void 
   setRange(startTime, endTime)
 }
 
+/** Says that what the chart shows, if anything, isn't what will be played. A reset takes it back. */
+function showLoading(isOn: boolean): void {
+  const { panelName } = useChartStore()
+  if (panelName) webChart_ShowLoading(panelName, isOn, loadType.first)
+}
+
 /** Gets ready to play on from the start that is set. */
 async function loadStart(player: Player): Promise<void> {
-  if (!(await loadTerms(player))) return
+  const own = player.training
+  showLoading(true)
+  if (!(await loadTerms(player))) {
+    if (own === player.training) showLoading(false)
+    return
+  }
   const replay = useReplayStore()
   const range = rangeOfPeriod(replay.kLineTimeRange, useChartStore().currentPeriod.name)
   // The bar that begins then is the first one to play, unless there is none before it.
@@ -45,6 +58,7 @@ async function loadStart(player: Player): Promise<void> {
 
 export async function startAnywhere(player: Player): Promise<void> {
   const own = player.training
+  showLoading(true)
   const ranges = await useReplayStore().waitFor(loadTimeRanges())
   if (!ranges || own !== player.training) return
   setRange(randomStart(rangeOfPeriod(ranges, useChartStore().currentPeriod.name), Date.now()))
