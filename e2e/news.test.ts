@@ -387,6 +387,10 @@ test.each([
     `<div style="display: grid; grid-template-columns: 90px repeat(3, minmax(90px, 1fr))"><i style="display: none">x</i>${boxes(priceRows.flat())}</div>`,
   ],
   [
+    'one grid of rows',
+    `<div style="display: grid; grid-template-columns: repeat(4, 110px)">${priceRows.map((row) => `<div style="display: contents">${boxes(row)}</div>`).join('')}</div>`,
+  ],
+  [
     'a grid for each row',
     priceRows
       .map((row) => `<div style="display: grid; grid-template-columns: repeat(4, 110px)">${boxes(row)}</div>`)
@@ -394,7 +398,7 @@ test.each([
   ],
   [
     'flexible rows',
-    priceRows.map((row) => `<div style="display: flex">${boxes(row, 'flex: 0 0 110px')}</div>`).join('\n'),
+    priceRows.map((row) => `<div style="display: flex">${boxes(row, 'flex: 0 0 110px')}</div>`).join('<p></p>'),
   ],
   [
     'a table by its style',

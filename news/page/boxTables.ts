@@ -15,7 +15,19 @@ type Cells = readonly ChildNode[]
 /** What has no place in a row. */
 const isNothing = (node: Node) =>
   node instanceof HTMLElement ? node.style.display === 'none' : !(node instanceof Element || node.textContent?.trim())
-const cellsOf = (row: Element): Cells => [...row.childNodes].filter((node) => !isNothing(node))
+
+/** Some rows of a grid have boxes that exist in name alone. */
+const cellsOf = (row: Element): Cells =>
+  [...row.childNodes].flatMap((node) => {
+    if (isNothing(node)) return []
+    return node instanceof HTMLElement && node.style.display === 'contents' ? cellsOf(node) : node
+  })
+
+const visible = 'hr, img, svg, video, iframe'
+/** Nobody sees what stands between two rows: an empty paragraph, or a line of a point's height. */
+const isGap = (node: Node) =>
+  isNothing(node) ||
+  !(node.textContent?.trim() || (node instanceof Element && (node.matches(visible) || node.querySelector(visible))))
 
 function isCell(cell: ChildNode): boolean {
   if ((cell.textContent ?? '').trim().length > longestCell) return false
@@ -55,7 +67,7 @@ function rowsFrom(first: HTMLElement): HTMLElement[] {
   const rows = [first]
   for (let next = first.nextSibling; next; next = next.nextSibling) {
     if (next instanceof HTMLElement && isRow(next)) rows.push(next)
-    else if (!isNothing(next)) break
+    else if (!isGap(next)) break
   }
   return rows
 }
@@ -63,9 +75,7 @@ function rowsFrom(first: HTMLElement): HTMLElement[] {
 /** The cells of one grid, row by row. Nothing where one has a place of its own. */
 function gridRows(grid: HTMLElement): Cells[] {
   const columns = columnsOf(grid.style)
-  const cells = cellsOf(grid).flatMap((cell) =>
-    cell instanceof HTMLElement && cell.style.display === 'contents' ? cellsOf(cell) : cell,
-  )
+  const cells = cellsOf(grid)
   if (columns < fewestColumns || cells.some(isPlaced)) return []
   return Array.from({ length: Math.ceil(cells.length / columns) }, (_, i) =>
     cells.slice(i * columns, (i + 1) * columns),
