@@ -66,7 +66,8 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
     },
   )
   eventBus.on('tick_socket_opened', missed).on('barsMissed', missed)
-  let hiddenAt = 0
+  // Some hosts load the page before they show it.
+  let hiddenAt = Date.now()
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
       hiddenAt = Date.now()

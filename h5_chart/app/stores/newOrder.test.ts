@@ -160,6 +160,13 @@ test('it fails when neither order nor answer has come in a minute, and the order
   network.mockRestore()
   await wait(4)
   expect(third.is).toBe('No answer')
+
+  // A minute is over when the phone's clock was set back, too.
+  hold()
+  const fourth = place()
+  vi.setSystemTime(tapTime - 3_600_000)
+  await wait(20)
+  expect(fourth.is).toEqual(expect.any(String))
 })
 
 test('only the service’s own word is a refusal', async () => {

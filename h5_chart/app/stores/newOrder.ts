@@ -20,6 +20,8 @@ const longestSilence = 15_000
 const lookInterval = 3000
 /** ms after the tap in which the order may still leave the phone. */
 const longestWay = 60_000
+/** ms after the tap in which a new page still looks for the order. */
+const longestWait = 3_600_000
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
@@ -90,10 +92,11 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   return settle(doubt, (signal) => client.post('/trade/order', { param: encryptOrderPayload(order) }, signal))
 }
 
-/** Orders of which the last page on this phone didn't learn what became. */
+/** Orders of which the last page on this phone didn't learn what became. Later, the trader has seen it himself. */
 export function ordersLeft(): readonly OrderInDoubt[] {
   const stored = readStorage(storedDoubts)
-  return inDoubt.size === 0 && Array.isArray(stored) ? stored : []
+  if (inDoubt.size > 0 || !Array.isArray(stored)) return []
+  return stored.filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
 }
 
 /** The order itself goes out with `post`, unless it is one that was left. */
