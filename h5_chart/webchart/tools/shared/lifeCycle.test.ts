@@ -134,8 +134,13 @@ test.each([
   expect(engine._curDrawingObj?.points.map(({ xIdx }) => xIdx).slice(0, 2)).toEqual([20, 10])
 })
 
-test('points stay at their bars and prices while live prices move the chart between the taps', () => {
-  const drawing = draw(T.POLYLINE, [20, 100], [15, 105])!
+test.each([
+  ['taps', T.POLYLINE],
+  ['steps of a brush', T.FREE_LINE_DRAWING],
+])('points stay at their bars and prices while live prices move the chart between the %s', (_name, type) => {
+  const drawing = draw(type, [20, 100])!
+  if (type === T.POLYLINE) tap(...placeOf(15, 105))
+  else setDrawingLastPoint(drawing, main, ...placeOf(15, 105))
   const [{ t, te }] = panelPointsMap.main
   const risen = { ...panelPointsMap.main[0], t: te, te: te + te - t, h: 140 }
   panelPointsMap.main.unshift(risen)

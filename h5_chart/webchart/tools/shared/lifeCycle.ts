@@ -87,7 +87,7 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   const point = pointAt(drawing, panel, x, y)
   const { points } = drawing
   if (isBrushStroke(drawing)) {
-    points.push({ ...point, y, ing: 1 })
+    addToStroke(points, { ...point, y, ing: 1 }, panel)
     return
   }
   // The last point has waited for this tap since the one before.
@@ -116,6 +116,12 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   }
 }
 
+/** It stays at its bar and price like a tapped point: on a chart of ticks, a dozen come while a finger draws. */
+function addToStroke(points: DrawPoint[], point: DrawPoint, panel: _PanelParam): void {
+  points.push(point)
+  rememberTap(point, panel)
+}
+
 function isClosed(drawing: DrawObj): boolean {
   const { points } = drawing
   return Boolean(factsOf(drawing).canBeClosed) && points.length > 1 && isSamePlace(points[0], points[points.length - 1])
@@ -136,7 +142,7 @@ function isTappedAgain(first: DrawPoint, point: Point, finger: Point): boolean {
 export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
   if (drawing.status !== webChart_DrawObjStatus.new_one) return
   const last = drawing.points.at(-1)
-  if (isBrushStroke(drawing)) drawing.points.push({ x, y, ing: 1, xIdx: 0, yPrice: 0 })
+  if (isBrushStroke(drawing)) addToStroke(drawing.points, { x, y, ing: 1, xIdx: 0, yPrice: 0 }, panel)
   else if (last) Object.assign(last, pointAt(drawing, panel, x, y))
 }
 
