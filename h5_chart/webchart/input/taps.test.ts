@@ -10,6 +10,7 @@ import { editGraph } from '../paint/dragStep'
 import { isMouseIn } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_ClearPointsInPanel } from '../panels/clearing'
+import { webChart_SetCurrentToolType } from '../panels/currentTool'
 import { webChart_DeleteGraph } from '../panels/deletion'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
 import { webChart_LayoutPanel } from '../panels/layout'
@@ -295,6 +296,7 @@ test.each([
     },
     true,
   ],
+  ['a tool is taken in hand', () => webChart_SetCurrentToolType(T.SLASH), true],
   [
     'the phone turns',
     async () => {
@@ -317,7 +319,7 @@ test.each([
   finger.moveTo(220, 140)
   finger.lift()
   expect(anchors(line)).toEqual(before)
-  expect([_drawObjArray.includes(line), engine._curEditDrawObj]).toEqual([stays, null])
+  expect([_drawObjArray.includes(line), line.status, engine._curEditDrawObj]).toEqual([stays, status.normal, null])
   expect(webchart_history_center.data.A.h).toHaveLength(1)
 })
 

@@ -16,6 +16,7 @@ let lastChoice: number | undefined
  */
 export function webChart_SetCurrentToolType(type?: number): void {
   lastChoice = type
+  services.letDrawingGo()
   webChartUnselectedAll()
   if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.lateKinds) {
     // Its code is still on its way: the tool is chosen when that has come, unless another choice has been made by then.
