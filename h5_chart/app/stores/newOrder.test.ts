@@ -185,8 +185,10 @@ test('only the service’s own word is a refusal', async () => {
     send.mockRejectedValue(refusal)
     if (orders instanceof ApiError) askOpen.mockRejectedValue(orders)
     else askOpen.mockResolvedValue(orders)
+    // A line that breaks makes the browser send every request twice.
+    if (refusal.status === 401) askOpen.mockRejectedValueOnce(refusal)
     const fate = place()
-    await wait(0)
+    await wait(3)
     expect(fate.is, refusal.message).toBe(outcome)
   }
 })

@@ -132,11 +132,13 @@ export async function settle(
 
   async function search(): Promise<OrderRecord> {
     let isLast = false
+    let refusals = 0
     await until(isOnShow)
     while (!isSettled) {
       const found = await findOrder(account, isThis).catch((error) => {
-        // Who may not see the orders either isn't signed in any more: the refusal was meant.
-        if (loss?.status === unauthorised && error.status === unauthorised) throw loss
+        // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
+        // browser send this question twice, too, but not the next one.
+        if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return null
       })
       if (found) {
