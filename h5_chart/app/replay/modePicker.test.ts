@@ -46,6 +46,21 @@ test('the range is told by the clock of the chart’s zone, and begins anew as i
   expect(chosen).toHaveBeenCalledExactlyOnceWith({ startTime, endTime, mode: ReplayMode.DRILL })
 })
 
+test('a replay can begin at a random bar of a period that the service doesn’t list', () => {
+  show(ReplayMode.DRILL)
+  const lastTime = Date.now()
+  useReplayStore().kLineTimeRange = [
+    { period: 'M5', firstTime: 0, lastTime },
+    { period: 'M1', firstTime: startTime, lastTime },
+  ]
+  useChartStore().setPeriod('M7')
+  tap('Random Candle')
+  tap('Confirm')
+  const [{ startTime: chosenStart = 0 } = {}] = chosen.mock.lastCall ?? []
+  expect(chosenStart).toBeGreaterThanOrEqual(startTime)
+  expect(chosenStart).toBeLessThan(lastTime - 179 * 24 * hour)
+})
+
 test('after an exam follows another one over its range, or a training', async () => {
   show(ReplayMode.EXAM)
   expect(sheet()).not.toContain('Past')

@@ -20,7 +20,7 @@ import { changePeriod } from './periodChange'
 import type { Player } from './player'
 import type { Challenge, ReplayStart, SpecialTraining } from './records'
 import { changeStock, loadTerms, loadTimeRanges } from './symbol'
-import { randomStart, rangeOfPeriod } from './times'
+import { randomStart, rangeOfPeriod, rangeOfStarts } from './times'
 
 function setRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
@@ -61,7 +61,7 @@ export async function startAnywhere(player: Player): Promise<void> {
   showLoading(true)
   const ranges = await useReplayStore().waitFor(loadTimeRanges())
   if (!ranges || own !== player.training) return
-  setRange(randomStart(rangeOfPeriod(ranges, useChartStore().currentPeriod.name), Date.now()))
+  setRange(randomStart(rangeOfStarts(ranges, useChartStore().currentPeriod.name), Date.now()))
   await loadStart(player)
 }
 

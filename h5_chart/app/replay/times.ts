@@ -25,6 +25,13 @@ const leastAhead = 180 * day
 export const rangeOfPeriod = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
   ranges.find(({ period }) => comparePeriodNames(period, name) === 0)
 
+/** Where a replay can begin. Longer periods that the service doesn't list, such as a user's own, are made of the shortest. */
+export const rangeOfStarts = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
+  rangeOfPeriod(ranges, name) ??
+  ranges
+    .filter(({ period }) => comparePeriodNames(period, name) < 0)
+    .sort((a, b) => comparePeriodNames(a.period, b.period))[0]
+
 /** Whether a period has no bar of a time. The last bar begins at `lastTime`, and has data up to its end. */
 export function isOutside({ firstTime, lastTime }: PeriodRange, period: Readonly<Period>, time: number): boolean {
   const { peiod, periodNum, millisecond } = period
