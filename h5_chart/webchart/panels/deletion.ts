@@ -18,7 +18,7 @@ import {
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
-import { webChart_DrawObjStatus, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
+import { webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import {
   isDrawType,
@@ -98,7 +98,7 @@ export function webChart_DeleteDrawIndex(
   )
   if (record) result.removed = objects.map(copyOf)
   // The bar of a selected one would change what isn't there any more.
-  if (objects.some(({ status }) => status === webChart_DrawObjStatus.be_selected)) webChartUnselectedAll()
+  if (objects.some(isDrawType)) webChartUnselectedAll()
   for (const obj of objects) removeObject(obj)
   if (record && reportRecord) {
     webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, result)
