@@ -230,6 +230,11 @@ test('the form also serves the trading account: an order can wait there for its 
     [0, 0.01, 5],
     [3, 0.01, 1],
   ])
+
+  // What was written for one account isn't sent to another.
+  const [, { id, bindId, token }] = user.accounts
+  await chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
+  await submit.waitFor({ state: 'detached' })
 })
 
 test('who may only look can’t trade, and a stranger to the real market is asked who he is first', async () => {
