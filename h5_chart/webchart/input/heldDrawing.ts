@@ -8,7 +8,7 @@ import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dis
 import { anchorBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { contentOf } from '../objects/passing'
-import { selectObject, webChartUnselectedAll } from '../objects/selection'
+import { selectObject, tellSelectedLater, webChartUnselectedAll } from '../objects/selection'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
@@ -131,7 +131,7 @@ export class HeldDrawing implements Gesture {
     if (!this.isHeld()) return
     const { drawing, panel } = this
     const isPinch = !this.hasGone && touch.fingers.length > 1
-    if (!isPinch) setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
+    if (!isPinch) tellSelectedLater(drawing)
     if (!isPinch && this.opensEditor && touch.panel && this.isNearStart(touch) && !drawing.isEditing) {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }

@@ -171,6 +171,14 @@ test('a drawing follows the finger, tells the app, and goes back with undo', asy
   expect(anchors(line)).toEqual(before)
 })
 
+test('two taps that a busy phone hears at once select only what the second one means', async () => {
+  addDrawing(T.SLASH, [60, 60], [160, 100])
+  tapAt(110, 80)
+  tapAt(300, 150)
+  await nextTask()
+  expect(told().at(-1)).toBe('CLICK_BLANK_SPACE 5')
+})
+
 test.each([
   ['trembles on a handle', [[162, 101]], 0],
   ['trembles on the line, beside the first point', [[108, 79]], 0],

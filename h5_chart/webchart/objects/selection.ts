@@ -34,6 +34,15 @@ export function selectNothing(touch?: TouchPlaces): void {
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '5')
 }
 
+/** Tells the page once the touch has had all its effects. On a busy phone the next one may have ended the selection by then. */
+export function tellSelectedLater(obj: DrawObj): void {
+  setTimeout(() => {
+    if (obj.status === webChart_DrawObjStatus.be_selected) {
+      webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
+    }
+  })
+}
+
 /** Selects an object beside what is selected already, and tells the page. */
 export function selectObject(obj: DrawObj): void {
   obj.status = webChart_DrawObjStatus.be_selected

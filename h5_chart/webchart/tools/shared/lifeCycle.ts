@@ -16,6 +16,7 @@ import {
 } from '../../objects/drawObj'
 import { isXyInPanelDrawArea } from '../../objects/hitTest'
 import { drawToolModules } from '../../objects/kinds'
+import { tellSelectedLater } from '../../objects/selection'
 import { webChart_SetCurrentToolType, webChartCancelCurDrawing } from '../../panels/currentTool'
 import { webChart_refresh_now } from '../../render/frameLoop'
 import { followChart, rememberTap } from '../../render/tappedPoints'
@@ -179,8 +180,7 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   webChart_refresh_now(panel)
   webChartRecordNewOperation(webChart_RecordOperationType.NEW_ONE)
   // While a tool stays in hand, the bar would lie over the next drawing.
-  if (engine._curDrawingToolType < T.HORIZONTAL_LINE)
-    setTimeout(() => webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, drawing))
+  if (engine._curDrawingToolType < T.HORIZONTAL_LINE) tellSelectedLater(drawing)
 }
 
 /** Drops what the end of an unlimited drawing left behind, and opens the text editor for those that hold a text. */
