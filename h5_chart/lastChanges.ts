@@ -76,9 +76,9 @@ export async function noteChange(key: string, value?: string | ListChange): Prom
   newest = at
   try {
     localStorage.setItem(timeKey, String(at))
-    const copy = known === last ? undefined : new Map(Object.entries<string>(localStorage))
     waiting.push((changes) => putChange(changes, key, at, value))
     if (waiting.length > 1) return
+    const copy = known === last ? undefined : new Map(Object.entries<string>(localStorage))
     let together = waiting
     const changes = await openChanges('readwrite').finally(() => {
       together = waiting.splice(0)
