@@ -66,6 +66,9 @@ test('a copy lies two slots to the right and lower, and is selected in place of 
   const note = add(T.ANCHORED_NOTE)
   note.absolutePoints = [{ x: 100, y: 100, xIdx: 77 }]
   expect(webChart_CopyDrawObj(note).absolutePoints).toMatchObject([{ x: 100 + 2 * main.wItem, y: 150 }])
+  const foot = main.height - main.x_axis.height
+  note.absolutePoints = [{ x: 100, y: foot - 20 }]
+  expect(webChart_CopyDrawObj(note).absolutePoints, 'in sight').toMatchObject([{ y: foot - 70 }])
 })
 
 test('at the end of the time axis a copy goes down only', () => {

@@ -8,6 +8,7 @@ import { atRest } from '../objects/passing'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
+import { plotHeight } from '../state/plot'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isBrushStroke } from '../vocabulary/toolFacts'
@@ -35,11 +36,16 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
 const anchorsOf = (drawObj: DrawObj): DrawPoint[] =>
   isFixedTool(drawObj) ? (drawObj.absolutePoints ?? []) : drawObj.points
 
-const down = 50
+const step = 50
 const slots = 2
+
+/** px. Below the plot nobody would see the copy: then it lies higher. */
+const wayDown = (points: readonly DrawPoint[], panel: _PanelParam): number =>
+  Math.min(...points.map(({ y }) => y)) + step < plotHeight(panel) ? step : -step
 
 function moveAside(copy: DrawObj, panel: _PanelParam): void {
   if (isFixedTool(copy)) {
+    const down = wayDown(anchorsOf(copy), panel)
     for (const point of anchorsOf(copy)) {
       point.x += slots * panel.wItem
       point.y += down
@@ -58,6 +64,7 @@ function moveAside(copy: DrawObj, panel: _PanelParam): void {
   })
   // Tick charts have no future: there a drawing at the newest ticks can only be copied downwards.
   const hasRoom = targets.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
+  const down = wayDown(copy.points, panel)
   copy.points.forEach((point, i) => {
     if (hasRoom) Object.assign(point, targets[i])
     point.y += down
