@@ -121,8 +121,11 @@ export class HeldDrawing implements Gesture {
   }
 
   letGo(): void {
+    const { drawing } = this
     this.putBack()
     this.release()
+    drawing.status = webChart_DrawObjStatus.normal
+    for (const point of drawing.points) point.ing = 0
     closeMiniWindow()
     clearDisplayCanvas()
   }

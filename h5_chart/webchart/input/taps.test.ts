@@ -14,6 +14,7 @@ import { webChart_SetCurrentToolType } from '../panels/currentTool'
 import { webChart_DeleteGraph } from '../panels/deletion'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
 import { webChart_LayoutPanel } from '../panels/layout'
+import { webChart_SetEditLock } from '../panels/objectSwitches'
 import { webChart_ShowLoading } from '../panels/overlays'
 import '../panels/undoObjects'
 import { webChart_refresh_now } from '../render/frameLoop'
@@ -304,6 +305,7 @@ test.each([
     },
     true,
   ],
+  ['all drawings are locked', () => webChart_SetEditLock('A', true), true],
   ['a tool is taken in hand', () => webChart_SetCurrentToolType(T.SLASH), true],
   [
     'the phone turns',

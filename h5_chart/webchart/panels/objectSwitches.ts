@@ -4,12 +4,14 @@ import { webChartUnselectedAll } from '../objects/selection'
 import { engine } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
+import { services } from '../state/services'
 import { type DrawHideType, webChart_msgType } from '../vocabulary/enumerations'
 import { isDrawType } from '../vocabulary/toolTypes'
 
 export function webChart_SetGraphHidden(mainPanelName: string, hideType: DrawHideType): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
+  services.letDrawingGo()
   for (const panel of [mainPanel, ...mainPanel.child]) panel.hide_type = hideType
   webChartUnselectedAll()
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '2')
@@ -21,6 +23,7 @@ export function webChart_SetGraphHidden(mainPanelName: string, hideType: DrawHid
 export function webChart_SetEditLock(mainPanelName: string, isLocked: boolean): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
+  services.letDrawingGo()
   for (const panel of [mainPanel, ...mainPanel.child]) panel.draw_edit_lock = isLocked
   const drawings = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(isDrawType)
   const changed = drawings.filter(({ lock }) => lock !== isLocked)
