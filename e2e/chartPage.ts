@@ -34,6 +34,7 @@ export class ChartPage {
     const page = await ('newContext' in browser ? browser.newPage(phone) : browser.newPage())
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.message))
+    hearLate(page)
     await page.addInitScript(followClock, {
       now: standin.clock.now() - behind,
       readAt: Date.now(),
@@ -223,6 +224,19 @@ export class ChartPage {
   }
 
   close = () => this.page.close()
+}
+
+/** A test that fails before it comes to await an answer leaves the page's end unheard, and that would fail its retry, too. */
+function hearLate(page: Page): void {
+  for (const name of ['waitForRequest', 'waitForResponse'] as const) {
+    const wait = page[name].bind(page) as (...given: unknown[]) => Promise<unknown>
+    const waitSafely = (...given: unknown[]) => {
+      const awaited = wait(...given)
+      awaited.catch(() => {})
+      return awaited
+    }
+    Object.assign(page, { [name]: waitSafely })
+  }
 }
 
 /** Runs in the page before anything else: its clock is the market's. */
