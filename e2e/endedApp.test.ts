@@ -9,6 +9,8 @@ import { phone } from './browser'
 import { ChartPage } from './chartPage'
 
 const macd = 307
+const ray = 10
+const arrow = 64
 const phoneEmoji = 'emotes_goods_shouji'
 
 let standin: Standin
@@ -49,11 +51,23 @@ test('what was just saved in two pages of the app is there after the phone has e
   const other = await ChartPage.open(app, standin)
   await chart.addIndicators(macd)
   await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
-  await other.page.evaluate(() => {
-    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-    $pinia._s.get('chart').modifyChartSetting({ chartHeightLevel: 2 })
-  })
-  await askDatabase(other.page)
+  // What one page has changed is still there when the other changes something beside it.
+  for (const [{ page }, setting, tool] of [
+    [other, { chartHeightLevel: 2 }, ray],
+    [chart, { ohlcDisplay: 2 }, arrow],
+  ] as const) {
+    await page.evaluate(
+      ([values, add]) => {
+        const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+        $pinia._s.get('chart').modifyChartSetting(values)
+        $pinia._s.get('chart').changeFavourites('collectDrawList', { add })
+        $pinia._s.get('chart').saveFavourites()
+      },
+      [setting, tool] as const,
+    )
+    await askDatabase(page)
+    await expect.poll(() => chart.store('chart')).toMatchObject({ setting })
+  }
   await chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
   await chart.page.evaluate((key) => Object(window).webchart_drawlTools_icon_model.selectIcon(1, key), phoneEmoji)
   await askDatabase(chart.page)
@@ -67,7 +81,10 @@ test('what was just saved in two pages of the app is there after the phone has e
     Object(window)._drawObjArray.map(({ type }: { type: number }) => type),
   )
   expect(kinds).toContain(macd)
-  expect(await next.chart.store('chart')).toMatchObject({ setting: { chartHeightLevel: 2 } })
+  expect(await next.chart.store('chart')).toMatchObject({
+    setting: { chartHeightLevel: 2, ohlcDisplay: 2 },
+    collectDrawList: expect.arrayContaining([ray, arrow]),
+  })
   await next.chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
   const recent = () => next.chart.page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
   expect(await recent()).toMatchObject([{ draw_icon_key: phoneEmoji }])

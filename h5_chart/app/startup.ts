@@ -67,8 +67,16 @@ function readSession(query: Query): void {
 function readSettings(): void {
   const chart = useChartStore()
   watch(() => useMainStore().uid, chart.openUserFavourites, { immediate: true, flush: 'sync' })
-  const stored = readStorage('chartSetting')
-  chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
+  const readChartSetting = () => {
+    const stored = readStorage('chartSetting')
+    chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
+  }
+  readChartSetting()
+  // Another page of the app may change some of them, or a guest's periods.
+  window.addEventListener('storage', ({ key }) => {
+    if (key === 'chartSetting') readChartSetting()
+    if (key === 'userPeriodList' && !useMainStore().isLogin) chart.getPeriodList()
+  })
   const storedUtc = readStorage('curUtc')
   const offset = storedUtc === '' ? deviceOffset() : Number(storedUtc)
   chart.curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]

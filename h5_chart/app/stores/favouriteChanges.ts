@@ -76,8 +76,9 @@ function listAt(place: string): number[] | undefined {
 export const readFavourites = (list: FavouriteList): number[] => listAt(list) ?? [...usualLists[list]]
 
 /** Another page on this device may have gone to another user. */
+export const hasLists = (user: string): boolean => readOwner() === user
 export const writeFavourites = (list: FavouriteList, codes: readonly number[], user: string) =>
-  writeStorage(readOwner() === user ? list : asideKey(list, user), codes)
+  writeStorage(hasLists(user) ? list : asideKey(list, user), codes)
 
 /** Gives the lists to a user or a guest. A user who is new on this device begins with those of the guest. */
 export function openFavourites(user: string): void {

@@ -12,6 +12,7 @@ import {
   type FavouriteList,
   favouriteLists,
   guest,
+  hasLists,
   openFavourites,
   readFavourites,
   readUnsent,
@@ -55,12 +56,18 @@ export function useFavourites(takeSettings: (config: Config) => void) {
     const user = isLogin ? String(uid) : guest
     openFavourites(user)
     visit = { user, unsent: readUnsent(user) }
-    for (const list of favouriteLists) {
-      // The phone may have ended the page before the list itself was stored.
-      const changes = visit.unsent.filter((change) => change.list === list)
-      favourites[list].value = changes.reduce(applyChange, readFavourites(list))
-    }
+    for (const list of favouriteLists) favourites[list].value = readOwn(list)
   }
+
+  /** The phone may have ended the page before the list itself was stored. */
+  const readOwn = (list: FavouriteList) =>
+    visit.unsent.filter((change) => change.list === list).reduce(applyChange, readFavourites(list))
+
+  // Another page of the app may change them. A star that waits to be stored here is newer.
+  window.addEventListener('storage', ({ key }) => {
+    const list = favouriteLists.find((name) => name === key)
+    if (list && saving === undefined && hasLists(visit.user)) favourites[list].value = readOwn(list)
+  })
 
   function changeFavourites(list: FavouriteList, change: FavouriteChange): void {
     favourites[list].value = applyChange(favourites[list].value, change)
