@@ -1,5 +1,5 @@
 /** Screens over the chart: each says what it has and what it lacks, and leaves the chart its room. */
-import type { Browser, Page, Route } from 'playwright'
+import type { Browser, Locator, Page, Route } from 'playwright'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
@@ -170,6 +170,59 @@ test('on a slow line the last tap counts, with a sign that it does, and nothing 
   await chart.hasBars()
   await page.waitForTimeout(300)
   expect(await sheets.count()).toBe(0)
+})
+
+test('a second tap means what was there at the first, and a menu or a question goes before what lies under it', async () => {
+  chart = await ChartPage.open(browser, standin, user)
+  const { page } = chart
+  await chart.hasBars()
+  const tapTwice = async (control: Locator) => {
+    const { x, y, width, height } = (await control.boundingBox())!
+    const place = [x + width / 2, y + height / 2] as const
+    await page.touchscreen.tap(...place)
+    await page.waitForTimeout(120)
+    await page.touchscreen.tap(...place)
+  }
+  const goBack = () => page.evaluate(() => Object(window).getHasDialog())
+  const sheets = page.locator('.sheet')
+  // The code of a sheet that has been open is there at once: it would take the second tap.
+  for (const opener of ['H1', 'Indicators']) {
+    const button = page.locator('.full-toolbar').getByRole('button', { name: opener, exact: true })
+    await button.tap()
+    await sheets.waitFor()
+    await goBack()
+    await sheets.waitFor({ state: 'detached' })
+    await tapTwice(button)
+    await page.waitForTimeout(300)
+    expect(await sheets.count(), opener).toBe(1)
+    await goBack()
+    await sheets.waitFor({ state: 'detached' })
+  }
+  await page.getByRole('button', { name: 'Drawing', exact: true }).tap()
+  await tapTwice(page.getByRole('button', { name: 'Trendline', exact: true }))
+  await sheets.waitFor({ state: 'detached' })
+  // It has put no point on the chart.
+  await page.getByRole('status').getByText('0 /2').waitFor()
+  await page.getByRole('status').getByRole('button', { name: 'Cancel' }).tap()
+
+  const star = page.locator('.legend').getByRole('button', { name: 'Watchlist' })
+  const question = page.getByText('Are you sure you want to delete this symbol?')
+  await star.tap()
+  await expect.poll(() => chart.store('variety')).toMatchObject({ stock: { selected: true } })
+  await star.tap()
+  await question.waitFor()
+  await chart.openSymbol(bitcoin)
+  await question.waitFor({ state: 'hidden' })
+
+  await chart.hasBars()
+  await chart.askScreen('toReplay')
+  await page.locator('.replay-tool .now:enabled').tap()
+  await page.getByRole('button', { name: 'Replay Speed' }).tap()
+  const menu = page.getByText('0.5x')
+  await menu.waitFor()
+  expect(await goBack()).toBe(true)
+  await menu.waitFor({ state: 'detached' })
+  expect(await page.locator('.replay-tool').count()).toBe(1)
 })
 
 test('on a small phone the settings of a drawing keep their controls in the window, whatever the language', async () => {

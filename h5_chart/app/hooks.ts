@@ -14,6 +14,7 @@ import {
   webchart_history_center,
 } from '../webchart/engine'
 import { eventBus } from './eventBus'
+import { closeDialog } from './host/dialogs'
 import { closeToast } from './host/kit'
 import { QuoteSocket } from './net/QuoteSocket'
 import type { Stock } from './records'
@@ -106,6 +107,8 @@ export function installNativeHooks(): void {
   }
 
   function endSession(): void {
+    // The next user isn't to answer what this one was asked.
+    closeDialog()
     // Behind a replay waits the user's chart.
     if (main.isLogin) replayController.value?.quitReplay()
     // The user's last change belongs to the user: it goes out before the session ends.
@@ -194,11 +197,11 @@ export function installNativeHooks(): void {
         variety.updateStock({ ...stock, symbolId: String(stock.symbolId) }, { isChange: true })
         eventBus.emit('createChart')
       }
-      if (main.popupCount === 0) {
+      if (main.popupCount === 0 && main.dialogCount === 0) {
         open()
         return
       }
-      // An open sheet takes back what it hasn't saved, while its chart is still there.
+      // An open sheet takes back what it hasn't saved, while its chart is still there. A question is about that one, too.
       eventBus.emit('closePopup')
       nextTick(open)
     },

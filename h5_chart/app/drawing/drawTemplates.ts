@@ -121,6 +121,7 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
         name,
         () => quotesApi.getDrawTemplate({ type }),
         () => quotesApi.addDrawTemplate(template),
+        () => showAddTempDialog.value,
       )
       if (!saved) return
       showToast(t('chart.saveSuccess'))

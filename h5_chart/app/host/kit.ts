@@ -22,7 +22,9 @@ export async function showToast(options: string | ToastOptions) {
   toastShownAt = performance.now()
   return show(options)
 }
-export const closeToast = async (all: boolean) => (await loadKit()).closeToast(all)
+/** Before the kit there is nothing to close. */
+const ifLoaded = () => kit?.catch(() => undefined)
+export const closeToast = async (all: boolean) => (await ifLoaded())?.closeToast(all)
 export const showDialog = async (options: DialogOptions) => (await loadKit()).showDialog(options)
 export const showConfirmDialog = async (options: DialogOptions) => (await loadKit()).showConfirmDialog(options)
-export const closeDialog = async () => (await loadKit()).closeDialog()
+export const closeDialog = async () => (await ifLoaded())?.closeDialog()

@@ -16,6 +16,8 @@ export async function saveTemplate<Template extends Named, Id>(
   name: string,
   askList: () => Promise<Template[]>,
   send: () => Promise<Id>,
+  /** The name's sheet is open: without it there is nobody to ask. */
+  isNaming: () => boolean,
 ): Promise<{ id: Id; list: Template[] } | undefined> {
   const main = useMainStore()
   const { uid } = main
@@ -24,6 +26,7 @@ export async function saveTemplate<Template extends Named, Id>(
   })
   const list = answer ?? []
   if (list.some((known) => known.name === name && !known.isDefault)) {
+    if (!isNaming()) return undefined
     try {
       await confirmDialog(t('chart.tips'), htmlText('chart.tempNameExist', { x: name }))
     } catch {

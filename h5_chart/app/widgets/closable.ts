@@ -1,0 +1,26 @@
+/** What lies over the page and closes when the host goes back: sheets and menus. Each counts once while it is open. */
+import { onBeforeUnmount, type Ref, watch } from 'vue'
+import { eventBus } from '../eventBus'
+import { stopSecondTap } from '../host/secondTap'
+import { useMainStore } from '../stores/main'
+
+export function closeOnBack(show: Ref<boolean>): void {
+  const main = useMainStore()
+  let isCounted = false
+  const close = () => {
+    show.value = false
+  }
+  function count(isOpen: boolean): void {
+    if (isOpen === isCounted) return
+    isCounted = isOpen
+    main.popupCount = Math.max(main.popupCount + (isOpen ? 1 : -1), 0)
+    if (isOpen) {
+      stopSecondTap()
+      eventBus.on('closePopup', close)
+    } else {
+      eventBus.off('closePopup', close)
+    }
+  }
+  watch(show, count, { immediate: true })
+  onBeforeUnmount(() => count(false))
+}
