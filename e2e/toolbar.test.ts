@@ -44,6 +44,8 @@ test('a period is chosen above the chart or in the sheet, made, and made a favou
   await count.fill('90')
   await button('Done').tap()
   await chart.page.getByText('Timeframe added').waitFor()
+  // On its way down, the sheet still lies over the new period.
+  await count.waitFor({ state: 'hidden' })
 
   // A second of rest on the new period, and it stands above the chart.
   const own = button('M90')
