@@ -26,7 +26,8 @@ import { useChartStore } from '../stores/chart'
 import { useObjectEdit } from './useObjectEdit'
 
 const scope = effectScope()
-const edit = <Settings extends object>(obj: DrawObj) => scope.run(() => useObjectEdit<Settings>(obj))!
+const close = vi.fn()
+const edit = <Settings extends object>(obj: DrawObj) => scope.run(() => useObjectEdit<Settings>(obj, close))!
 
 beforeAll(() => {
   startChartPage()
@@ -147,7 +148,7 @@ test('what a finger drags beside the screen stays there, also when the screen is
   _drawObjArray.push(line)
   const { lineColor } = line
   const closing = effectScope()
-  closing.run(() => useObjectEdit(line))
+  closing.run(() => useObjectEdit(line, close))
   const { settings, cancel } = edit<{ lineColor: string; points: { yPrice: string }[] }>(line)
   closing.stop()
   settings.lineColor = '#abcdef'
@@ -161,7 +162,7 @@ test('what a finger drags beside the screen stays there, also when the screen is
   expect(line).toMatchObject({ lineColor, points: [{ yPrice: '110' }] })
 })
 
-test('what another device puts in the place of an object is edited from then on', async () => {
+test('what another device puts in the place of an object is edited from then on, and a removed one no more', async () => {
   const line = Object.assign(createNewDrawingObj(webChart_ToolType.RECTANGLE), { belong: 'main' })
   _drawObjArray.push(line)
   const { settings } = edit<{ lineColor: string; lineWidth: number }>(line)
@@ -172,6 +173,11 @@ test('what another device puts in the place of an object is edited from then on'
   expect(settings.lineColor).toBe('#abcdef')
   settings.lineWidth = 4
   expect(theirs.lineWidth).toBe(4)
+  expect(close).not.toHaveBeenCalled()
+  _drawObjArray.length = 0
+  useChartStore().notePanel()
+  await nextTick()
+  expect(close).toHaveBeenCalled()
 })
 
 test('a colour that is dragged is shown at once, and once more at the end of the frame', async () => {

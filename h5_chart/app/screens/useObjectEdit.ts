@@ -36,7 +36,8 @@ interface ObjectEdit<Settings extends object> {
   cancel(): void
 }
 
-export function useObjectEdit<Settings extends object>(given: DrawObj): ObjectEdit<Settings> {
+/** The screen closes when the object has been removed beside it, as by undo or by another device. */
+export function useObjectEdit<Settings extends object>(given: DrawObj, close: () => void): ObjectEdit<Settings> {
   const chart = useChartStore()
   let obj = given
   const isIndicator = isIndexType(obj)
@@ -81,7 +82,12 @@ export function useObjectEdit<Settings extends object>(given: DrawObj): ObjectEd
   /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
   function readBack(): void {
     // Another device puts records of its own in the place of all objects.
-    obj = _drawObjArray.find(({ name }) => name === given.name) ?? obj
+    const found = _drawObjArray.find(({ name }) => name === given.name)
+    if (!found) {
+      close()
+      return
+    }
+    obj = found
     const periodChanges = _h_filterDifferentValue(toRaw(periodList), obj.periodList)?.to
     if (periodChanges) for (const list of [opening.periodList, periodList]) Object.assign(list, copy(periodChanges))
     const changes = _h_filterDifferentValue(known, settingsNow())?.to
