@@ -225,7 +225,7 @@ test('a second tap means what was there at the first, and a menu or a question g
   expect(await page.locator('.replay-tool').count()).toBe(1)
 })
 
-test('on a small phone the settings of a drawing keep their controls in the window, whatever the language', async () => {
+test('on a small phone the palette and the settings of a drawing keep their controls in the window, whatever the language', async () => {
   chart = await ChartPage.open(browser, standin, user)
   const { page } = chart
   await chart.hasBars()
@@ -257,5 +257,14 @@ test('on a small phone the settings of a drawing keep their controls in the wind
     }
     await chart.call('getHasDialog')
     await page.locator('.sheet').waitFor({ state: 'detached' })
+  }
+
+  await page.getByRole('button', { name: 'Drawing', exact: true }).tap()
+  const keys = page.locator('.sheet .keys')
+  for (const lang of ['es', 'fr', 'id', 'pt', 'en']) {
+    const before = await keys.textContent()
+    await chart.call('updateData', JSON.stringify({ lang }))
+    await expect.poll(() => keys.textContent()).not.toBe(before)
+    expect(await keys.evaluate((row) => row.scrollWidth - row.clientWidth), lang).toBe(0)
   }
 })
