@@ -216,7 +216,7 @@ test('the form also serves the trading account: an order can wait there for its 
   await page.getByText('Execution succeeded').waitFor()
   // A buyer who would pay 9000 gets what he wants at once.
   await expect.poll(ordersOnChart).toEqual([[0, 0.01, 5]])
-  await page.getByRole('button', { name: 'View order' }).tap()
+  await chart.tapSeen(page.getByRole('button', { name: 'View order' }))
   await expect.poll(() => told).toEqual([['orderList', undefined]])
   await submit.waitFor({ state: 'detached' })
 
@@ -297,7 +297,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await page.unroute('**/*.js')
   expect(await account()).toMatchObject({ userHoldOrderList: [{ ticket: 0.05, takeProfit: 9000.12 }] })
 
-  await page.getByRole('button', { name: 'View order' }).tap()
+  await chart.tapSeen(page.getByRole('button', { name: 'View order' }))
   await page.locator('.order-line').tap()
   await page.getByRole('button', { name: 'Modify Order' }).tap()
   await field('Take Profit').fill('1')

@@ -79,7 +79,7 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
   expect(await liveChart()).toMatchObject({ period: 'M5', lines: 0 })
 
   await chart.choosePeriod('M15')
-  await page.getByText('Got it').tap()
+  await chart.tapSeen(page.getByText('Got it'))
   await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(3 * fiveMinutes)
   expect((await chart.bars())[0][0]).toBeLessThan(startTime)
 
@@ -132,7 +132,7 @@ test('a symbol whose terms were awaited when the replay began has its own live c
   await page.route(/trade\/symbol/, (route) => lost.then(() => route.abort()), { times: 1 })
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   await chart.emit('kLineJump', Date.UTC(2026, 1, 10))
-  await expect.poll(async () => (await chart.bars())[0]?.[0]).toBeLessThan(Date.UTC(2026, 2, 10))
+  await expect.poll(async () => (await chart.bars()).at(-1)?.[0]).toBeLessThan(Date.UTC(2026, 1, 10))
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
   lose()
@@ -178,7 +178,7 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   expect([await tip.count(), (await replay()).replayState]).toEqual([0, 3])
 
   await chart.choosePeriod('H4')
-  await page.getByText('Got it').tap()
+  await chart.tapSeen(page.getByText('Got it'))
   await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(4 * 3_600_000)
   await tool('Start Replay').tap()
   await tool('Pause Replay').waitFor()
@@ -226,7 +226,7 @@ test('a finger trains on what the service picks, after a look at a test, too, an
 
   await fromMenu('Specialized Training')
   await train('.row', 'End of the bond purchases')
-  await page.getByText('Got it').tap()
+  await chart.tapSeen(page.getByText('Got it'))
   await begins()
   await tool.getByText('Training').waitFor()
   expect(await chart.store('chart')).toMatchObject({ currentPeriod: { name: 'MN1', delete: false } })
@@ -237,7 +237,7 @@ test('a finger trains on what the service picks, after a look at a test, too, an
   await page.locator('.sheet .period').tap()
   await page.locator('.option', { hasText: before.name }).tap()
   await train('article', 'Double Top')
-  await page.getByText('Got it').tap()
+  await chart.tapSeen(page.getByText('Got it'))
   await begins()
   await tool.getByLabel('Start Replay').tap()
   await tool.getByLabel('Pause Replay').waitFor()
@@ -452,7 +452,7 @@ test('a replay tells no price of today, in full screen or outside, whether it kn
 
   // Another period is another try.
   await chart.choosePeriod('M15')
-  await page.getByText('Got it').tap()
+  await chart.tapSeen(page.getByText('Got it'))
   await expect.poll(async () => (await replay()).replayState).toBe(1)
   const close = (await chart.bars())[0][4].toFixed(2)
   expect(await shown()).toEqual([close, close, '--', '--', expect.any(String), '--', '--', close])
@@ -494,7 +494,7 @@ test('within the newest bar of a longer period a replay goes on, and asks for no
     latest.set(call, Math.max(latest.get(call) ?? 0, ...millis))
   })
   await chart.choosePeriod('D1')
-  await page.getByText('Got it').tap()
+  await chart.tapSeen(page.getByText('Got it'))
   await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(24 * 3_600_000)
   await expect.poll(() => latest.size).toBe(5)
   const { replayTime } = await chart.store<{ replayTime: number }>('replay')
