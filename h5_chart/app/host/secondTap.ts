@@ -17,8 +17,9 @@ const note = ({ touches }: TouchEvent) => {
   last = touches[0]
 }
 addEventListener('touchstart', note, { capture: true, passive: true })
-// What has come is gone again.
+// The host's way back ends what a tap began.
 eventBus.on('closePopup', () => {
+  last = undefined
   tapped = undefined
 })
 
