@@ -94,6 +94,8 @@ const switchSync = async (isOn: boolean) => {
   await sync.tap()
   await expect.poll(() => sync.getAttribute('aria-checked')).toBe(String(isOn))
   await second.chart.call('getHasDialog')
+  // The sheet takes the taps until it has gone.
+  await sync.waitFor({ state: 'hidden' })
 }
 
 test('lines drawn on one phone outlive the first line of another that has slept, and so does a deletion', async () => {
@@ -166,6 +168,29 @@ test('Sync switched off and on again at one phone deletes no chart, and brings t
   await switchSync(true)
   for (const device of [first, second]) await expect.poll(() => names(device)).toEqual([euro, gold])
   expect((await served()).length).toBe(2)
+})
+
+test('a list that was on its way when Sync was switched on doesn’t switch it off again', async () => {
+  await switchSync(false)
+  const context = first.chart.page.context()
+  let letGo: (() => void) | undefined
+  await context.route(
+    /getUserSyncInfo/,
+    async (route) => {
+      const response = await route.fetch()
+      await new Promise<void>((resolve) => {
+        letGo = resolve
+      })
+      await route.fulfill({ response })
+    },
+    { times: 1 },
+  )
+  first = await first.restart(0)
+  await expect.poll(() => letGo).toBeDefined()
+  await switchSync(true)
+  letGo?.()
+  await first.draw(300)
+  await bothHave(2)
 })
 
 test('lines drawn on a shared chart while Sync is off are there when it is on again', async () => {

@@ -26,9 +26,23 @@ export class QuoteSocket extends PushSocket {
   private pingTimer: ReturnType<typeof setInterval> | undefined
   private openings = 0
 
-  /** A number of its own for each connection, none while there is none: nothing was pushed then. */
-  get connection(): number | undefined {
-    return this.isOpen ? this.openings : undefined
+  /** A number of its own for each connection, 0 while there is none: nothing is pushed then. */
+  get connection(): number {
+    return this.isOpen ? this.openings : 0
+  }
+
+  /** Settles once the connection stands, or after so many ms without one. */
+  async opening(longest: number): Promise<void> {
+    if (this.isOpen) return
+    await new Promise<void>((resolve) => {
+      const end = () => {
+        clearTimeout(timer)
+        eventBus.off('quote_socket_opened', end)
+        resolve()
+      }
+      const timer = setTimeout(end, longest)
+      eventBus.on('quote_socket_opened', end)
+    })
   }
 
   /** The page's one quote socket; only the first call's token counts. */

@@ -194,13 +194,14 @@ export function useChartSaving(
     const shown = useReplayStore().isReplay ? undefined : currentRecord()
     if (!shown) return false
     const { name, updateTime } = shown
-    const touched = [...takeTouched(name), ...(isShareSwitched ? [shareField] : [])]
+    const isNew = !savedChart.value
     const objects = new Set(shown.drawList.map((obj) => obj.name))
+    // Another device may begin the same chart anew, once it was deleted: all that is on it here is this user's.
+    const touched = [...takeTouched(name), ...(isShareSwitched ? [shareField] : []), ...(isNew ? objects : [])]
     const isDeleted = (changed: string) => changed !== shareField && !isPanelField(changed) && !objects.has(changed)
     const changes = Object.fromEntries(
       touched.map((changed) => [changed, isDeleted(changed) ? -updateTime : updateTime]),
     )
-    const isNew = !savedChart.value
     const record = arrivedChart.value ? mergeChart(shown, arrivedChart.value, changes) : shown
     if (record === shown) shownChart.value = record
     Object.assign(panelData, { needSync: true, updateTime: record.updateTime })

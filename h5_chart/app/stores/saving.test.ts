@@ -8,6 +8,7 @@ import { showToast } from '../host/kit'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
 import { readStoredCharts } from './storedCharts'
+import { unsentChanges } from './unsentCharts'
 
 vi.mock('../host/kit', { spy: true })
 
@@ -95,6 +96,16 @@ test('a save is later than the one before it, whatever the phone’s clock says 
   changeWidth(4)
   useChartStore().saveNow()
   expect(readStoredCharts()[0].updateTime).toBeGreaterThan(updateTime)
+})
+
+test('all that is on a chart which the server doesn’t have is this user’s, also when another device begins it anew', async () => {
+  const chart = useChartStore()
+  useMainStore().uid = '1'
+  chart.openUserCharts()
+  changeWidth(3)
+  chart.saveNow()
+  const [{ name }] = _drawObjArray
+  expect(Object.keys(unsentChanges('1').get('main') ?? {})).toEqual([name])
 })
 
 test('the address of a shared chart leaves with its user, though the chart stays on the page', () => {

@@ -3,6 +3,7 @@
  * its user has added, changed or deleted here. All else of the chart may be newer there.
  */
 import { unknownChange } from '../../webchart/engine'
+import type { SyncRecord } from '../records'
 import { isPlainRecord, readStorage, writeStorage } from '../storage'
 
 /** Which charts; this is all that older versions of the page know of. */
@@ -11,6 +12,8 @@ const changesKey = 'unsentChanges'
 
 /** By name, the version of the chart that brought the change, below zero when it was a deletion. */
 export type Changes = Readonly<Record<string, number>>
+
+type Version = Pick<SyncRecord, 'name' | 'updateTime'>
 
 /** Each is a chart of one user: the next one who signs in must not get it. */
 const entryOf = (uid: unknown, name: string) => `${uid} ${name}`
@@ -76,6 +79,13 @@ export function allChanges(uid: unknown): ReadonlyMap<string, Changes> {
 
 export function noteChanges(uid: unknown, name: string, changes: Changes): void {
   update(entryOf(uid, name), (known) => ({ ...known, ...changes }))
+}
+
+/** All that is noted of a chart, and these changes, belong to a new version of it: an upload on its way settles none of them. */
+export function noteAnew(uid: unknown, { name, updateTime }: Version, changes: Changes = {}): void {
+  const all = Object.entries({ ...changes, ...unsentChanges(uid).get(name) })
+  const anew = all.map(([changed, version]) => [changed, version < 0 ? -updateTime : updateTime])
+  noteChanges(uid, name, Object.fromEntries(anew))
 }
 
 export function noteWholeCharts(uid: unknown, names: readonly string[]): void {
