@@ -10,6 +10,7 @@ import {
   HISTORY_EVENTS,
   indexDataMap,
   panelPointsMap,
+  takeTouched,
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_IndexOptions,
@@ -218,4 +219,22 @@ test('what a drawing makes of settings that were only tried goes back with them'
   cancel()
   webChart_RedrawPanel(panel)
   expect(height()).toBe(before)
+})
+
+test('what was only tried out leaves the saved chart, too, when another change had it saved meanwhile', () => {
+  const chart = useChartStore()
+  const line = createNewDrawingObj(webChart_ToolType.HORIZONTAL_LINE, webChart_CreatePanelParam('main'))
+  _drawObjArray.push(line)
+  Object.assign(chart.panelData, { needSync: true, updateTime: 1 })
+  for (const [updateTime, saves] of [
+    [1, 0],
+    [2, 1],
+  ]) {
+    const { settings, cancel } = edit<{ lineWidth: number }>(line)
+    settings.lineWidth += 1
+    chart.panelData.updateTime = updateTime
+    cancel()
+    expect(chart.syncUserChart).toHaveBeenCalledTimes(saves)
+  }
+  expect(takeTouched('main')).toContain(line.name)
 })

@@ -12,6 +12,7 @@ import {
   HISTORY_EVENTS,
   indexModules,
   isIndexType,
+  noteTouched,
   reset_draw_top_left_hocl_text,
   webChart_CalcIndexData,
   webChart_GetPanelParamByName,
@@ -62,6 +63,8 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
 
   /** What is changed here. While the screen is open, bars and paints change an object as well: that is no step for undo. */
   const edited = new Set<string>()
+  /** Another change may have the chart saved while the screen tries something on the object. */
+  const savedBefore = chart.panelData.updateTime
 
   /** Several settings change as one: what the chart showed in between would be no setting of the user's. */
   let isWhole = true
@@ -104,6 +107,7 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
     periodList,
     () => {
       obj.periodList = copy(toRaw(periodList))
+      edited.add('periodList')
       show()
     },
     { deep: true, flush: 'sync' },
@@ -136,6 +140,10 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
       isWhole = true
       takeSettings()
       Object.assign(periodList, copy(opening.periodList))
+      const { needSync, updateTime } = chart.panelData
+      if (!needSync || updateTime === savedBefore || edited.size === 0 || !_drawObjArray.includes(obj)) return
+      noteTouched(obj.belong, [obj.name])
+      chart.syncUserChart()
     },
   }
 }
