@@ -52,6 +52,7 @@ test(`${count} drawings are painted, and one of them dragged, in under a quarter
   expect(engine._curEditDrawObj).not.toBeNull()
   let step = 0
   const drag = medianTime(() => finger.moveTo(x - (++step % 60), y + (step % 40)))
+  expect(engine.webchart_current_editObj_isDrag).toBe(true)
   finger.lift()
   console.info(`A step of dragging one of them: ${drag.toFixed(2)} ms (at most ${quarterFrame.toFixed(2)})`)
   expect(Math.max(redraw, drag)).toBeLessThan(quarterFrame)
