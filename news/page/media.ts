@@ -13,7 +13,7 @@ export const boxImages = (html: string) =>
   html.replace(imageTag, (tag) => `<div class="img_box${tag.includes('img_logo') ? ' img_logo_box' : ''}">${tag}</div>`)
 
 /** A page from a local file has no scheme that an address could inherit. */
-export const completeUrl = (address: string) => (address.startsWith('//') ? `https:${address}` : address)
+const completeUrl = (address: string) => (address.startsWith('//') ? `https:${address}` : address)
 
 export function completeAddresses(body: HTMLElement): void {
   for (const image of body.querySelectorAll('img'))

@@ -40,7 +40,7 @@ interface Tap {
 }
 
 /** An order that is neither known to stand nor to have failed, and what tells it from all others of its account. */
-export interface OrderInDoubt {
+interface OrderInDoubt {
   readonly uid: string
   readonly order: Pick<NewOrder, 'symbolId' | 'accountId' | 'orderType'>
   readonly tap: Tap

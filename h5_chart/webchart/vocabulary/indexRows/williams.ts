@@ -3,6 +3,18 @@ import { applyToEnum } from '../priceSource'
 import { webChart_ToolType as T } from '../toolTypes'
 import { applyTo, calMode, colour, digitsType, distance, dottedLevel, type IndexRows, length, line } from './shared'
 
+/** The three averages of the Alligator. The Gator shows how far apart they are. */
+const alligatorOptions = () => [
+  length('jawsPeriod', 'Jaws Period: ', '13'),
+  distance('jawsShift', 'Jaws Shift:', '8'),
+  length('teethPeriod', 'Teeth Period:', '8'),
+  distance('teethShift', 'Teeth Shift:', '5'),
+  length('lipsPeriod', 'Lips Period:', '5'),
+  distance('lipsShift', 'Lips Shift:', '3'),
+  calMode(3),
+  applyTo(applyToEnum.hl),
+]
+
 export const williamsRows = (): IndexRows => ({
   [T.INDEX_WILLIAMS_AC]: {
     key: 'ac',
@@ -19,16 +31,7 @@ export const williamsRows = (): IndexRows => ({
     name: 'Alligator',
     label: 'WilliamIndicatorsAlligator',
     introKey: 'alligatorIntro',
-    option: [
-      length('jawsPeriod', 'Jaws Period: ', '13'),
-      distance('jawsShift', 'Jaws Shift:', '8'),
-      length('teethPeriod', 'Teeth Period:', '8'),
-      distance('teethShift', 'Teeth Shift:', '5'),
-      length('lipsPeriod', 'Lips Period:', '5'),
-      distance('lipsShift', 'Lips Shift:', '3'),
-      calMode(3),
-      applyTo(applyToEnum.hl),
-    ],
+    option: alligatorOptions(),
     styleList: [line('jaws', 'Jaws:', '#1890ff'), line('teeth', 'Teeth:', '#ff4d4f'), line('lips', 'Lips:', '#a0d911')],
     horizontals: null,
   },
@@ -74,16 +77,7 @@ export const williamsRows = (): IndexRows => ({
     label: 'WilliamIndicatorsGator',
     introKey: 'gatorIntro',
     digitsType: digitsType.ADD_ONE,
-    option: [
-      length('jawsPeriod', 'Jaws Period: ', '13'),
-      distance('jawsShift', 'Jaws Shift:', '8'),
-      length('teethPeriod', 'Teeth Period:', '8'),
-      distance('teethShift', 'Teeth Shift:', '5'),
-      length('lipsPeriod', 'Lips Period:', '5'),
-      distance('lipsShift', 'Lips Shift:', '3'),
-      calMode(3),
-      applyTo(applyToEnum.hl),
-    ],
+    option: alligatorOptions(),
     styleList: [colour('gatorUp', 'Gator Up:', '#1890ff'), colour('gatorDown', 'Gator Down:', '#ff4d4f')],
     horizontals: [dottedLevel('0.00')],
   },
