@@ -26,12 +26,12 @@ export { _h_filterDifferentValue } from './history/differences'
 export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
 export {
+  isChanged,
   isPanelField,
-  isTouched,
-  noteTouched,
+  noteChanged,
   panelField,
   removedNames,
-  takeTouched,
+  takeChanged,
   unknownChange,
 } from './history/userChanges'
 export { webChart_init } from './input/start'

@@ -2,8 +2,8 @@
 import { nextTick, watch } from 'vue'
 import {
   type _PanelParam,
+  isChanged,
   isHandAtWork,
-  isTouched,
   page as pageHooks,
   readPanelFields,
   showSavedTheme,
@@ -109,7 +109,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       return
     }
     // What the user has just done isn't saved yet.
-    if (isTouched(chart.arrivedChart.name)) chart.storeShownChart()
+    if (isChanged(chart.arrivedChart.name)) chart.storeShownChart()
     const record = chart.arrivedChart
     if (!record) return
     const { symbolId } = record.panelInfo.stock ?? {}

@@ -10,7 +10,7 @@ import {
   HISTORY_EVENTS,
   indexDataMap,
   panelPointsMap,
-  takeTouched,
+  takeChanged,
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_IndexOptions,
@@ -236,5 +236,5 @@ test('what was only tried out leaves the saved chart, too, when another change h
     cancel()
     expect(chart.syncUserChart).toHaveBeenCalledTimes(saves)
   }
-  expect(takeTouched('main')).toContain(line.name)
+  expect(takeChanged('main')).toContain(line.name)
 })

@@ -12,7 +12,7 @@ import {
   HISTORY_EVENTS,
   indexModules,
   isIndexType,
-  noteTouched,
+  noteChanged,
   reset_draw_top_left_hocl_text,
   webChart_CalcIndexData,
   webChart_GetPanelParamByName,
@@ -142,7 +142,7 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
       Object.assign(periodList, copy(opening.periodList))
       const { needSync, updateTime } = chart.panelData
       if (!needSync || updateTime === savedBefore || edited.size === 0 || !_drawObjArray.includes(obj)) return
-      noteTouched(obj.belong, [obj.name])
+      noteChanged(obj.belong, [obj.name])
       chart.syncUserChart()
     },
   }

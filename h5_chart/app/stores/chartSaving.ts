@@ -5,9 +5,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import {
   atRest,
+  isChanged,
   isPanelField,
-  isTouched,
-  takeTouched,
+  takeChanged,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelSyncInfo,
   webChart_ToolType,
@@ -177,7 +177,7 @@ export function useChartSaving(
     pendingSave = undefined
     clearTimeout(save?.timer)
     if (save) save.run()
-    else if (isTouched(panelData.panelName ?? '') && hasPlace()) saveChart()
+    else if (isChanged(panelData.panelName ?? '') && hasPlace()) saveChart()
   }
 
   /** A change that waits to be saved is saved first: its chart is about to go away. */
@@ -197,7 +197,7 @@ export function useChartSaving(
     const isNew = !savedChart.value
     const objects = new Set(shown.drawList.map((obj) => obj.name))
     // Another device may begin the same chart anew, once it was deleted: all that is on it here is this user's.
-    const touched = [...takeTouched(name), ...(isShareSwitched ? [shareField] : []), ...(isNew ? objects : [])]
+    const touched = [...takeChanged(name), ...(isShareSwitched ? [shareField] : []), ...(isNew ? objects : [])]
     const isDeleted = (changed: string) => changed !== shareField && !isPanelField(changed) && !objects.has(changed)
     const changes = Object.fromEntries(
       touched.map((changed) => [changed, isDeleted(changed) ? -updateTime : updateTime]),

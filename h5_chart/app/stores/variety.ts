@@ -8,7 +8,7 @@ import {
   type ChartStock,
   engine,
   getTimezoneOffset,
-  noteTouched,
+  noteChanged,
   panelPointsMap,
   type StockDetail,
   set_webchart_panel_newPriceData,
@@ -144,7 +144,7 @@ export const useVarietyStore = defineStore('variety', {
       const chart = useChartStore()
       if (!chart.panelName) return
       webChart_PanelChangeStock(chart.panelName, { ...this.currentStock } as ChartStock, resetAdjust)
-      if (resetAdjust) noteTouched(chart.panelName, symbolFields)
+      if (resetAdjust) noteChanged(chart.panelName, symbolFields)
       chart.notePanel()
     },
 

@@ -2,7 +2,7 @@
 import { getwebchartCurrentStockMainPanel } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { webChart_msgType } from '../vocabulary/enumerations'
-import { isTouched, noteTouched, unknownChange } from './userChanges'
+import { isChanged, noteChanged, unknownChange } from './userChanges'
 
 export const webChart_RecordOperationType = {
   NEW_ONE: 0,
@@ -22,7 +22,7 @@ export function webChartRecordNewOperation(_type?: RecordOperationType): void {
   setTimeout(() => {
     if (getwebchartCurrentStockMainPanel() !== chart) return
     // A host may have changed the chart by itself.
-    if (chart && !isTouched(chart.name)) noteTouched(chart.name, [unknownChange])
+    if (chart && !isChanged(chart.name)) noteChanged(chart.name, [unknownChange])
     webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
   })
 }

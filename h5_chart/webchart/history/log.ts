@@ -11,7 +11,7 @@ import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import type { HistoryChanges, HistoryKind, HistoryMethods, PeriodListChange, WebChartHistoryEntry } from './entries'
 import { estimateMemorySize } from './memorySize'
-import { namesTouchedBy, noteTouched } from './userChanges'
+import { namesChangedBy, noteChanged } from './userChanges'
 
 export * from './differences'
 export * from './entries'
@@ -52,7 +52,7 @@ class WebChartHistoryGenerator {
     const mainPanelName = webChart_GetPanelParamByName(belong)?.belong || belong
     console.log('操作记录', type)
     if (!belong || !mainPanelName) return
-    noteTouched(mainPanelName, namesTouchedBy(type, objectName, changes))
+    noteChanged(mainPanelName, namesChangedBy(type, objectName, changes))
     this.data[mainPanelName] ??= { h: [], step: -1 }
     const log = this.data[mainPanelName]
     log.h.splice(log.step + 1)
@@ -100,7 +100,7 @@ class WebChartHistoryGenerator {
       log.step += move
       const after = namesOn(mainPanelName)
       const cameOrWent = [...before, ...after].filter((name) => before.has(name) !== after.has(name))
-      noteTouched(mainPanelName, [...namesTouchedBy(entry.type, entry.objectName, entry.changes), ...cameOrWent])
+      noteChanged(mainPanelName, [...namesChangedBy(entry.type, entry.objectName, entry.changes), ...cameOrWent])
       webChartRefreshPanelAndChild(webChart_GetPanelParamByName(mainPanelName))
       webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
       this.changePanel(mainPanelName)

@@ -7,7 +7,7 @@ import type { _PanelParam } from '../state/records'
 import { HISTORY_EVENTS, type HistoryChanges, type HistoryKind, type RemovedObjects } from './entries'
 
 /** By main panel. */
-const touched = new Map<string, Set<string>>()
+const changed = new Map<string, Set<string>>()
 
 /** How a field of the chart itself is named beside its objects. */
 export const panelField = (field: keyof _PanelParam): string => `panelInfo.${field}`
@@ -17,20 +17,20 @@ export const isPanelField = (name: string): boolean => name.startsWith('panelInf
 export const unknownChange = ''
 
 /** `panelName` may be that of a panel below the chart. */
-export function noteTouched(panelName: string | undefined, names: readonly string[]): void {
+export function noteChanged(panelName: string | undefined, names: readonly string[]): void {
   const chart = webChart_GetPanelParamByName(panelName)?.belong || panelName
   if (!chart) return
-  const known = touched.get(chart) ?? new Set()
+  const known = changed.get(chart) ?? new Set()
   for (const name of names) known.add(name)
-  touched.set(chart, known)
+  changed.set(chart, known)
 }
 
-export const isTouched = (mainPanelName: string): boolean => touched.has(mainPanelName)
+export const isChanged = (mainPanelName: string): boolean => changed.has(mainPanelName)
 
 /** Gives them to the app, once. */
-export function takeTouched(mainPanelName: string): string[] {
-  const names = [...(touched.get(mainPanelName) ?? [])]
-  touched.delete(mainPanelName)
+export function takeChanged(mainPanelName: string): string[] {
+  const names = [...(changed.get(mainPanelName) ?? [])]
+  changed.delete(mainPanelName)
   return names
 }
 
@@ -56,7 +56,7 @@ const namesIn: { readonly [Kind in HistoryKind]?: (changes: HistoryChanges[Kind]
   ],
 }
 
-export function namesTouchedBy<Kind extends HistoryKind>(
+export function namesChangedBy<Kind extends HistoryKind>(
   type: Kind,
   objectName: string | undefined,
   changes: HistoryChanges[Kind],

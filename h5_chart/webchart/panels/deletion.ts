@@ -1,7 +1,7 @@
 /** Takes things off a chart, or a whole chart off the page, with all that was computed for them. */
 import { webChartRecordNewOperation } from '../history/changeHook'
 import { HISTORY_EVENTS, type RemovedObject, type RemovedObjects, webchart_history_center } from '../history/log'
-import { noteTouched } from '../history/userChanges'
+import { noteChanged } from '../history/userChanges'
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { webChart_ClearIndexData } from '../objects/indicatorResults'
 import { webChartUnselectedAll } from '../objects/selection'
@@ -124,7 +124,7 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, record = false): 
   const objects = _drawObjArray.filter((obj) => obj.draw_where === panel.name || obj.belong === panel.name)
   const removed = record ? objects.map(copyOf) : []
   for (const obj of objects) webChart_DeleteGraph(obj, false)
-  noteTouched(
+  noteChanged(
     panel.name,
     objects.map(({ name }) => name),
   )

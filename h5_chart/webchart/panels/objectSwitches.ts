@@ -1,5 +1,5 @@
 /** Hides or locks what lies on a chart. Both hold while the chart is open and are not saved. */
-import { noteTouched } from '../history/userChanges'
+import { noteChanged } from '../history/userChanges'
 import { webChartUnselectedAll } from '../objects/selection'
 import { engine } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -30,7 +30,7 @@ export function webChart_SetEditLock(mainPanelName: string, isLocked: boolean): 
   for (const obj of changed) obj.lock = isLocked
   // A drawing's own lock is saved with it, and goes along with the next change.
   if (changed.length > 0) {
-    noteTouched(
+    noteChanged(
       mainPanelName,
       changed.map(({ name }) => name),
     )

@@ -4,7 +4,7 @@
  * screen.
  */
 import { webChartRecordNewOperation } from '../../history/changeHook'
-import { noteTouched } from '../../history/userChanges'
+import { noteChanged } from '../../history/userChanges'
 import { selectObject } from '../../objects/selection'
 import { placeholderColour } from '../../paint/colours'
 import { plotArea } from '../../paint/geometry'
@@ -77,7 +77,7 @@ function moveCursorToEnd(field: HTMLTextAreaElement): void {
 
 /** No step for undo: the text goes with its drawing. */
 function recordText({ belong, name }: DrawObj): void {
-  noteTouched(belong, [name])
+  noteChanged(belong, [name])
   webChartRecordNewOperation()
 }
 
