@@ -166,6 +166,7 @@ export {
   exactDecimal,
 } from './vocabulary/decimals'
 export {
+  ownOptionsOf,
   webChart_DrawToolOptions,
   webChart_DrawToolOptionsDefault,
   webChart_modifyDrawToolOption,

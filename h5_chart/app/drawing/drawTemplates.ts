@@ -12,7 +12,7 @@ import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
 import { drawToolLabel } from '../tables/drawTools'
 import { saveTemplate } from '../templates/newTemplate'
-import { factoryStyle, textTools } from './factoryStyle'
+import { factoryStyle, styleAmong } from './drawingStyle'
 
 /** An entry with a text for its type is an action. */
 export type TemplateEntry = DrawTemplate | { readonly type: 'save' | 'reset'; readonly name: string }
@@ -38,11 +38,11 @@ function freeTemplateName(prefix: string, names: readonly string[]): string {
   return prefix + number
 }
 
-/** Nothing for one that has been damaged on its way or in the store. */
-function styleIn({ content }: DrawTemplate): object | undefined {
+/** Nothing for one that has been damaged on its way or in the store. Older ones hold more than a look. */
+function styleIn({ type, content }: DrawTemplate): object | undefined {
   try {
     const style: unknown = JSON.parse(content)
-    return isPlainRecord(style) ? style : undefined
+    return isPlainRecord(style) ? styleAmong(type, style) : undefined
   } catch {
     return undefined
   }
@@ -97,14 +97,12 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
       addTemp()
       return
     }
-    const { value } = target
     const style = isTemplate(entry) ? styleIn(entry) : factoryStyle(target)
     if (!style) {
       showToast(t('chart.operationFail'))
       return
     }
     Object.assign(target, style)
-    if (value) target.value = value
   }
 
   async function saveTemp(name: string): Promise<void> {
@@ -112,8 +110,7 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
     if (!drawing || isSaving) return
     const { type } = drawing
     const fields = Object.keys(webChart_DrawToolOptions[type] ?? {})
-    const style = Object.fromEntries(fields.map((field) => [field, drawing[field]]))
-    if (textTools.includes(type)) style.value = ''
+    const style = styleAmong(type, Object.fromEntries(fields.map((field) => [field, drawing[field]])))
     const template = { name, type, content: JSON.stringify(style) }
     isSaving = true
     try {

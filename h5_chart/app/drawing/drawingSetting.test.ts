@@ -20,7 +20,7 @@ import '../app.css'
 import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
 import { applyDrawObjectProperty, fadeDrawing } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
-import { useDrawTemplates } from './drawTemplates'
+import { type TemplateEntry, useDrawTemplates } from './drawTemplates'
 import { nextStep } from './panels/gann'
 import { takePlanned } from './positionPlan'
 import { cleanPriceText, roundPriceText } from './priceText'
@@ -242,21 +242,66 @@ test('a price field takes one minus in front, digits and one point', () => {
   expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '5', '07', '0.7'])
 })
 
+/** Chooses an entry of the template menu for a drawing. */
+function choose(entry: TemplateEntry, drawing: DrawObj): void {
+  const menu = createApp({
+    setup() {
+      useDrawTemplates(() => drawing).drawTempChange(entry, drawing)
+      return () => null
+    },
+  })
+  menu.use(createPinia()).mount(document.createElement('div'))
+  menu.unmount()
+}
+
 test.each([['{"lineColor'], ['null'], ['"red"']])(
   'a template that holds %s leaves the drawing as it is, and says so',
   async (content) => {
     const drawing = addDrawing(T.SLASH)
     const before = contentOf(drawing)
-    const menu = createApp({
-      setup() {
-        useDrawTemplates(() => drawing).drawTempChange({ id: 1, name: 'Mine', type: T.SLASH, content }, drawing)
-        return () => null
-      },
-    })
-    menu.use(createPinia()).mount(document.createElement('div'))
+    choose({ id: 1, name: 'Mine', type: T.SLASH, content }, drawing)
     expect(contentOf(drawing)).toEqual(before)
     await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('Operation failed')
-    menu.unmount()
     closeToast(true)
   },
 )
+
+const plan = {
+  lotSize: '0.5',
+  entryPrice: '100.00',
+  profitPrice: '101.00',
+  stopPrice: '99.00',
+  profitTicks: 100,
+  stopTicks: 100,
+}
+const picture = {
+  draw_icon_bigType: 2,
+  draw_icon_key: 'smile',
+  draw_icon_canChangeColor: 0,
+  draw_icon_key_id: 'icon_1',
+}
+
+test.each<[name: string, type: number, own: object, look: object]>([
+  ['the prices, points and lots of a position', T.LONG_POSITION, plan, { acountSize: 5000, risk: 2 }],
+  ['those of one for selling', T.SHORT_POSITION, plan, { acountSize: 5000, risk: 2 }],
+  [
+    'the place of an anchored text',
+    T.ANCHORED_TEXT,
+    { value: 'Buy', absolutePoints: [{ x: 9, y: 9 }] },
+    { fontSize: 30 },
+  ],
+  ['the picture of an icon', T.ICON, picture, { fillColor: '#123456' }],
+  ['the words of a price note', T.PRICE_NOTE, { comment: 'Held twice' }, { fontSize: 30 }],
+  ['the lock of a line', T.SLASH, { lock: true }, { lineColor: '#123456' }],
+])('%s stay with it, whatever template it takes', (_, type, own, look) => {
+  const drawing = Object.assign(addDrawing(type), own)
+  const others = Object.fromEntries(
+    Object.entries(own).map(([field, value]) => [field, Array.isArray(value) ? [] : '7']),
+  )
+  const content = JSON.stringify({ ...others, ...look })
+  choose({ id: 1, name: 'Saved long ago', type, content }, drawing)
+  expect(drawing).toMatchObject({ ...own, ...look })
+  choose({ type: 'reset', name: '' }, drawing)
+  expect(drawing).toMatchObject(own)
+  for (const [field, value] of Object.entries(look)) expect(drawing[field]).not.toBe(value)
+})

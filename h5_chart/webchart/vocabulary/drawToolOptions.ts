@@ -18,11 +18,14 @@ export const webChart_DrawToolOptionsDefault: Record<number, DrawToolOption> = {
 
 export const webChart_DrawToolOptions = deepCopy(webChart_DrawToolOptionsDefault)
 
+/** What belongs to the one drawing and to no style, with what a new one begins with. */
+export const ownOptionsOf = (type: number): DrawToolOption => ({ lock: false, ...factsOf({ type }).content })
+
 /** Makes a drawing's style the default of its tool. Returns the live row. */
 export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption): DrawToolOption | undefined {
   const row = webChart_DrawToolOptions[type]
   if (!row) return undefined
   const style = deepCopy(data)
   for (const field of Object.keys(row)) row[field] = style[field]
-  return Object.assign(row, { lock: false }, deepCopy(factsOf({ type }).content ?? {}))
+  return Object.assign(row, deepCopy(ownOptionsOf(type)))
 }

@@ -13,18 +13,15 @@ const wave = (...textList: readonly string[][]) => ({ fontSize: 14, waveType: we
 const wordsOf = (letters: string) => letters.split('')
 const letterWave = (letters: string) => wave(wordsOf(letters), wordsOf(letters.toUpperCase()), wordsOf(letters))
 
+/** They follow from a position's points. */
+const plan = { lotSize: '', entryPrice: '', profitPrice: '', stopPrice: '', profitTicks: '', stopTicks: '' }
 const position = () => ({
   lineWidth: 1,
   lineColor: '#787b86',
   acountSize: 1000,
   risk: 25,
   riskMode: 1,
-  lotSize: '',
-  entryPrice: '',
-  profitPrice: '',
-  stopPrice: '',
-  profitTicks: '',
-  stopTicks: '',
+  ...plan,
   stopColor: 'rgba(242,54,69,0.2)',
   targetColor: 'rgba(8,153,129, 0.2)',
   textColor: '#ffffff',
@@ -101,6 +98,7 @@ const note = {
   iconColor,
 }
 
+const picture = { draw_icon_bigType: 1, draw_icon_key: '', draw_icon_canChangeColor: 0, draw_icon_key_id: '' }
 const emptyText = { value: '' }
 
 export const otherRows: ToolRows = {
@@ -151,8 +149,8 @@ export const otherRows: ToolRows = {
       failedBgColor: '#EB413DE6',
     },
   },
-  [T.LONG_POSITION]: { isAlwaysVisible: true, movesPriceTags: true, options: position() },
-  [T.SHORT_POSITION]: { isAlwaysVisible: true, movesPriceTags: true, options: position() },
+  [T.LONG_POSITION]: { isAlwaysVisible: true, movesPriceTags: true, options: position(), content: plan },
+  [T.SHORT_POSITION]: { isAlwaysVisible: true, movesPriceTags: true, options: position(), content: plan },
   [T.BARS_PATTERN]: {
     points: 2,
     needsBars: true,
@@ -219,6 +217,7 @@ export const otherRows: ToolRows = {
         dataHold: { base: [], 'BASE*v': [], 'total_BASE*v': [], total_v: [], 'total_BASE*v/total_v': [] },
       },
     },
+    content: { dataRemember: {} },
   },
   [T.FIXED_RANGE_VOLUME_PROFILE]: {
     points: 2,
@@ -422,18 +421,16 @@ export const otherRows: ToolRows = {
     isAlwaysVisible: true,
     options: {
       ...noLine,
-      draw_icon_bigType: 1,
-      draw_icon_key: '',
-      draw_icon_canChangeColor: 0,
+      ...picture,
       draw_icon_color: '',
       draw_icon_size: 50,
-      draw_icon_key_id: '',
       outLineWidth: 1,
       outLineStyle: SOLID,
       outLineColor: primaryColor,
       fillColor: primaryColor,
       rotate: 0,
     },
+    content: picture,
   },
   [T.MEASURE]: {
     points: 2,

@@ -37,7 +37,7 @@ export interface ToolRow {
   readonly isNeverDragged?: boolean
   /** What a new drawing carries besides the base style. */
   readonly options?: DrawToolOption
-  /** Options that belong to the one drawing and never become a default, with what they begin as. */
+  /** Options that belong to the one drawing: no default and no template has them. With what they begin as. */
   readonly content?: DrawToolOption
 }
 
