@@ -5,6 +5,7 @@ import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
 import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
+import { Hand } from './hand'
 
 let browser: Browser
 let standin: Standin
@@ -106,6 +107,66 @@ test('a habit, a switch and a theme change the chart, and undo takes each back; 
   })
   await chart.call('login', JSON.stringify({ uid, token }))
   await expect.poll(() => page.evaluate(() => Object(window).webChart_OperateHabit.kLineTime)).toBe(2)
+  expect(chart.errors).toEqual([])
+  await chart.close()
+})
+
+test('a template that was saved by day leaves a dark page dark and the newest candle in its place, and one undo gives back all', async () => {
+  const [user] = users
+  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars(500)
+  await chart.isLoaded()
+  const macd = 307
+  await chart.addIndicators(macd)
+  const shown = () =>
+    page.evaluate(() => {
+      const { _drawObjArray, webChartPanelArray, webChart_GetPanelStyle } = Object(window)
+      const { vItemFixed, ...look } = webChart_GetPanelStyle(webChartPanelArray[0].name)
+      const bars = webChartPanelArray.map(({ xOffset, wItem }: Record<string, number>) => [xOffset, wItem])
+      const objects = _drawObjArray.map(({ name }: { name: string }) => name).sort()
+      return { look: JSON.parse(JSON.stringify(look)), bars, objects }
+    })
+  const template = page.locator('.sheet .entry', { hasText: 'By day' })
+  const openTemplates = async () => {
+    await page.getByRole('button', { name: 'More' }).tap()
+    await page.getByText('Templates', { exact: true }).tap()
+  }
+  await openTemplates()
+  await page.getByRole('button', { name: 'Save as Template' }).tap()
+  await page.locator('.sheet textarea').fill('By day')
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await template.waitFor()
+  await chart.call('getHasDialog')
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
+
+  await chart.call('updateData', JSON.stringify({ dark: 1, riseColor: '#3366ff' }))
+  const hand = await Hand.on(page)
+  const [apart, near] = [
+    [40, 340],
+    [170, 210],
+  ].map((places) => places.map((x) => ({ x, y: 300 })))
+  const barWidth = async () => (await shown()).bars[0][1]
+  await expect
+    .poll(async () => {
+      hand.put(...apart)
+      await hand.move(apart, near, 200)
+      await hand.lift()
+      return barWidth()
+    })
+    .toBeLessThan(3)
+  const before = await shown()
+  const [[place]] = before.bars
+
+  await openTemplates()
+  await chart.tapSeen(template.getByRole('button').first())
+  await expect.poll(barWidth).toBeGreaterThan(6)
+  const { look, bars } = await shown()
+  expect(bars).toEqual(Array(2).fill([place, expect.any(Number)]))
+  const colours = { backgroundColor: '#111214', riseSolidColor: '#3366ff' }
+  expect(look).toMatchObject({ _themeOption: colours, _buyPrice_line: { lineColor: '#3366ff' } })
+  await page.getByRole('button', { name: 'Undo' }).first().tap()
+  await expect.poll(shown).toEqual(before)
   expect(chart.errors).toEqual([])
   await chart.close()
 })

@@ -9,12 +9,10 @@ import './kline/candlesticks'
 import './kline/line'
 import './kline/tickLine'
 import './kline/varietyStack'
-import './panels/undoPanelOptions'
 
 export { decimalsOf } from './axes/priceScale'
 export {
   setToNewBtnDisplay,
-  webChart_ChangePanelRateLevel,
   webChart_getTimeStampByXInPanel,
   webChart_getXInPanelByTimeStamp,
   webChart_SetMainPanelXOffset,
@@ -80,6 +78,7 @@ export { webChart_InitDraw } from './panels/restoreObjects'
 export {
   type PanelStyle,
   readPanelFields,
+  readTemplateLook,
   webChart_GetPanelStyle,
   webChart_GetPanelSyncInfo,
 } from './panels/storedPanel'
@@ -89,6 +88,7 @@ export {
   showSavedTheme,
 } from './panels/theme'
 export { deleteObjects } from './panels/undoObjects'
+export { showKeptLook } from './panels/undoPanelOptions'
 export { type FootprintBar, footprintData } from './profiles/footprintData'
 export { showResetButton } from './render/boxButtons'
 export { reset_draw_top_left_hocl_text } from './render/crosshair'

@@ -13,10 +13,9 @@ import {
   isDrawType,
   isIndexType,
   page as pageHooks,
-  readPanelFields,
+  readTemplateLook,
   removedNames,
-  set_webchartBackground_logoColor_textColor,
-  webChart_ChangePanelRateLevel,
+  showKeptLook,
   webChart_CreatePanelNameByPrefix,
   webChart_DeleteDrawIndex,
   webChart_GetAllDrawIndexFromPanel,
@@ -102,10 +101,7 @@ function replaceObjects(panel: _PanelParam, objects: readonly DrawObj[], look: L
 function layOver(objects: readonly DrawObj[], look: Look): void {
   const panel = currentPanel()
   if (!panel) return
-  // The newest bars keep their place while the width of a bar changes.
-  if (look.rateLevel !== undefined) webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: look.rateLevel })
-  Object.assign(panel, _webchart_obj_copy(look, true))
-  set_webchartBackground_logoColor_textColor(panel)
+  showKeptLook(panel, look)
   webChart_InitDraw(objects, panel.name, true)
   pageHooks.webChart_create_boundaryLine?.()
   engine.need_refresh = true
@@ -115,7 +111,5 @@ function layOver(objects: readonly DrawObj[], look: Look): void {
 export function applyTemplate(template: ChartTemplate): void {
   const panel = currentPanel()
   if (!panel) return
-  // The price step of a grid cell belongs to the symbol.
-  const { vItemFixed, ...look } = readPanelFields(panel.name, { ...template.panelInfo })
-  replaceObjects(panel, objectsOf(template, panel), look)
+  replaceObjects(panel, objectsOf(template, panel), readTemplateLook(panel.name, template.panelInfo))
 }

@@ -1,8 +1,9 @@
 import { afterEach, expect, test } from 'vitest'
+import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_initPanelParamConfig } from './panelParam'
-import { notNeedSyncKey, webChart_GetPanelSyncInfo } from './storedPanel'
+import { notNeedSyncKey, readTemplateLook, webChart_GetPanelSyncInfo } from './storedPanel'
 
 afterEach(clearCharts)
 
@@ -18,4 +19,21 @@ test('a saved chart holds its settings and nothing that belongs to the moment, a
   expect(saved._themeOption).toEqual(panel._themeOption)
   expect(webChart_initPanelParamConfig('A', saved)).toMatchObject({ k_line_type: 1, xOffset: -40, rateLevel: 20 })
   expect(webChart_GetPanelSyncInfo('nobody')).toBeUndefined()
+})
+
+test.each<[type: number | '', isOwn: boolean]>([
+  [1, false],
+  [4, false],
+  [2, true],
+  ['', true],
+])('a template brings its theme "%s", and the price line in its colour: %s', (type, isOwn) => {
+  const then = { ...webchart_kLine_theme_options(0), type, backgroundColor: '#123456', riseFrameColor: '#111111' }
+  const line = (lineColor: string) => ({ lineWidth: 3, lineColor, lineStyle: 1 })
+  const stored = { _themeOption: then, _buyPrice_line: line('#111111'), _sellPrice_line: line('#222222') }
+  expect(readTemplateLook('A', { ...stored, vItemFixed: 5 })).toEqual({
+    _themeOption: isOwn ? then : webchart_kLine_theme_options(0),
+    _buyPrice_line: line(isOwn ? '#111111' : webChart_FrameParam.buyPrice_line.lineColor),
+    // This colour was the trader's choice.
+    _sellPrice_line: line('#222222'),
+  })
 })

@@ -26,7 +26,7 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
 }
 
 /** The light and the dark theme follow the page; the others, and what a trader has changed in any, are the chart's own. */
-const followsPage = ({ _themeOption }: _PanelParam): boolean =>
+export const followsPage = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
 
 /** Shows a chart that was saved, perhaps in the other mode or on another device, in its colours. */

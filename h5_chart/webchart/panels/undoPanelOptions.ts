@@ -1,4 +1,5 @@
 /** How changes of a chart's look are undone and repeated: its switches, colours and bar display, and a whole template. */
+import { getXValueByIdx, webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { bothWays, type Difference, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
@@ -17,8 +18,16 @@ function setPanelFields(panel: _PanelParam, values: Difference['from']): void {
   if ('k_line_type' in values) webChart_CalcAllIndexData(panel.name)
 }
 
-/** The page may have changed between light and dark since. */
-function setPanelFieldsBack(panel: _PanelParam, values: Difference['from']): void {
+/**
+ * Gives a main panel a look that was kept. The page may have changed between light and dark since, and the width of a bar: the
+ * newest one stays in its place, and when it is out of sight, what stands at the right edge.
+ */
+export function showKeptLook(panel: _PanelParam, values: Difference['from']): void {
+  const { rateLevel } = values
+  if (typeof rateLevel === 'number') {
+    const newest = panel.xOffset > 0 ? -1 : panel.x + getXValueByIdx(0, panel)
+    webChart_ChangePanelRateLevel(panel, false, newest, { rateLevel })
+  }
   setPanelFields(panel, values)
   if ('_themeOption' in values) showSavedTheme(panel)
 }
@@ -27,7 +36,7 @@ methods[HISTORY_EVENTS.K_LINE_OPTION_CHANGE] = bothWays((step, side) =>
   setPanelFields(step.mainPanel, step.changes[side]),
 )
 methods[HISTORY_EVENTS.CHANGE_THEME_SETTING] = {
-  undo: ({ mainPanel, changes }) => setPanelFieldsBack(mainPanel, changes.from),
+  undo: ({ mainPanel, changes }) => showKeptLook(mainPanel, changes.from),
   redo: ({ mainPanel, changes }) => setPanelFields(mainPanel, changes.to),
 }
 methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays((step, side) =>
@@ -37,7 +46,7 @@ methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays((step, side) =>
 methods[HISTORY_EVENTS.USE_CHART_TEMP] = {
   undo: ({ mainPanel, changes: { removeAllRecord, brought, panelOptionDiff } }) => {
     deleteObjects(brought)
-    if (panelOptionDiff) setPanelFieldsBack(mainPanel, panelOptionDiff.from)
+    if (panelOptionDiff) showKeptLook(mainPanel, panelOptionDiff.from)
     putAllBack(removeAllRecord, mainPanel)
   },
   redo: ({ changes: { fn, fnData } }) => fn(...fnData, false),
