@@ -1,35 +1,17 @@
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { lastTick } from '../standin/market/market'
 import type { Unit } from '../standin/market/slots'
 import { symbolById } from '../standin/market/symbols'
 import { quoteOf } from '../standin/services/quotes'
-import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-const wednesday = Date.UTC(2026, 2, 18, 14, 20)
 const silver = '562512062912135168'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-afterAll(() => browser.close())
-beforeEach(async () => {
-  standin = await startStandin({ now: wednesday })
-})
-afterEach(async () => {
-  const { errors } = chart
-  await chart.close()
-  await standin.close()
-  expect(errors).toEqual([])
-  expect(standin.refusals).toEqual([])
-})
+setStage()
 
 const usualPeriods: [string, Unit, number][] = [
   ['Tick', -2, 1],

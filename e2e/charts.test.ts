@@ -1,35 +1,23 @@
 /** What a trader does with whole charts: finds a symbol, goes on with a saved chart, lays a template over it, passes it on. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import { beforeEach, expect, test } from 'vitest'
 import { users } from '../standin/users'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
 const euro = '5601'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 let hand: Hand
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
+setStage()
 beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
   const [user] = users
   chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
   hand = await Hand.on(chart.page)
   await chart.hasBars()
 })
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
 
 const tap = (selector: string, hasText?: string) => chart.page.locator(selector, { hasText }).first().tap()
 
@@ -149,7 +137,6 @@ test('two pages of the app share a user’s charts, and each follows what is don
     await expect.poll(() => periodOf(other)).toMatchObject({ name })
   }
   expect([await first.savedCharts(), ...first.errors, ...second.errors]).toMatchObject([[{ period: 'H4' }]])
-  await app.close()
 })
 
 test('charts that the local storage has no room for move on, and are there after a reload', async () => {
@@ -166,7 +153,6 @@ test('charts that the local storage has no room for move on, and are there after
   await reload()
   await expect.poll(near).toBeLessThan(1_500_000)
   await reload()
-  await app.close()
 })
 
 /** The indicators and lines on the chart: where each lies, counted from the top, and whether it shows on this symbol. */

@@ -1,36 +1,25 @@
 /** One user with two phones: what is drawn on either stays, whatever line, clock and moment it meets. */
-import type { Browser, BrowserContext } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import type { BrowserContext } from 'playwright'
+import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
 const euro = '5601'
 
-let browser: Browser
-let standin: Standin
 let first: Device
 let second: Device
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
+setStage()
 beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
   first = await Device.start()
   await first.draw(200)
   await expect.poll(() => served().then((charts) => charts.length)).toBe(1)
   second = await Device.start()
   await expect.poll(second.lines).toEqual(await first.lines())
 })
-afterEach(async () => {
-  expect([...first.chart.errors, ...second.chart.errors]).toEqual([])
-  await Promise.all([first, second].map(({ chart }) => chart.page.context().close()))
-  await standin.close()
-})
-afterAll(() => browser.close())
 
 /** The charts that the server has. */
 const served = async (): Promise<{ name: string; drawList: { name: string; type: number }[] }[]> =>

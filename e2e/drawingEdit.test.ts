@@ -1,23 +1,13 @@
 /** A drawing in a trader's hand: drawn, changed from its bar and its settings, copied, and taken away. */
-import type { Browser, Page } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
-afterEach(() => standin.close())
-afterAll(() => browser.close())
+setStage()
 
 /** Settles once the tool's code has come, and the next tap draws. */
 async function takeTool(page: Page, tool: number): Promise<void> {
@@ -108,8 +98,6 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await expect.poll(async () => (await drawings()).length).toBe(2)
   await bar.getByRole('button', { name: 'Delete' }).tap()
   await expect.poll(async () => (await drawings()).length).toBe(1)
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 /** Tools of one to three points. */
@@ -168,8 +156,6 @@ test('ten drawings in a row, each where the bar of the last one stands', async (
   const [record] = await served()
   await chart.emit('updateChart', { ...record, drawList: [], updateTime: record.updateTime + 1, sync: true })
   await bar.waitFor({ state: 'detached' })
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 test('the bar of a drawing lies over none of its handles, nor over its words', async () => {
@@ -227,8 +213,6 @@ test('the bar of a drawing lies over none of its handles, nor over its words', a
     )
     await bar.waitFor({ state: 'detached' })
   }
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 test('the host opens another symbol over open settings: they close, and leave nothing that was not saved', async () => {
@@ -249,6 +233,4 @@ test('the host opens another symbol over open settings: they close, and leave no
   await chart.openSymbol('5625')
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await expect.poll(colour).toBe(before)
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })

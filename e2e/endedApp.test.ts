@@ -3,30 +3,28 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { phone } from './browser'
 import { ChartPage } from './chartPage'
+import { setStage, standin } from './stage'
 
 const macd = 307
 const ray = 10
 const arrow = 64
 const phoneEmoji = 'emotes_goods_shouji'
 
-let standin: Standin
 let folder: string
-beforeAll(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+
+setStage()
+beforeEach(async ({ onTestFinished }) => {
   folder = await mkdtemp(join(tmpdir(), 'app-'))
-})
-afterAll(async () => {
-  await standin.close()
-  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
 })
 
 /** An app that keeps what it stores in a folder. */
 async function startApp() {
   const app = await chromium.launchPersistentContext(folder, { ...phone, executablePath: process.env.CHROMIUM_PATH })
+  onTestFinished(() => app.close())
   const chart = await ChartPage.open(app, standin, { more: { fullType: '1' } })
   await chart.hasBars()
   return { app, chart }
@@ -88,5 +86,4 @@ test('what was just saved in two pages of the app is there after the phone has e
   await next.chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
   const recent = () => next.chart.page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
   expect(await recent()).toMatchObject([{ draw_icon_key: phoneEmoji }])
-  await next.app.close()
 })

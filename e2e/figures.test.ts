@@ -1,30 +1,15 @@
 /** Figures that follow from what the page has loaded, and when: they are true at any moment, or not shown. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { unit } from '../standin/market/slots'
 import { standardPage } from '../standin/services/bars'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin()
-})
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
-})
+setStage()
 
 async function openAt(now: number, symbolId = gold): Promise<void> {
   standin.control.clock({ now })

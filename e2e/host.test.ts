@@ -1,22 +1,11 @@
-import type { Browser } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
 import { ChartPage, gold } from './chartPage'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
-  expect(standin.refusals).toEqual([])
-})
+setStage()
 
 interface Session {
   uid: string | number
@@ -52,8 +41,6 @@ test('a user signs in, changes accounts and leaves, and only whole and matching 
   expect(await session()).toMatchObject({ uid: '' })
   expect(ticksFor, 'prices are the account’s').toEqual([live.acctId, demo.acctId, '', ''])
   expect((await chart.bars()).length, 'the chart stays').toBeGreaterThanOrEqual(500)
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 test('who signs in after another user without an account has none, and sees no order of the other', async () => {
@@ -67,7 +54,6 @@ test('who signs in after another user without an account has none, and sees no o
   await chart.call('login', JSON.stringify({ uid, token }))
   expect(await chart.store('main')).toMatchObject({ uid, token, acctId: '', bindId: '', orvToken: '', accountInfo: {} })
   expect(await orders()).toBe(0)
-  await chart.close()
 })
 
 test('a symbol opens though the account changes meanwhile, and stays away once the host has left it', async () => {
@@ -88,7 +74,6 @@ test('a symbol opens though the account changes meanwhile, and stays away once t
   expect(await chart.store('variety')).toMatchObject({ stock: {} })
   expect(Object.keys((await chart.store<{ stock: object }>('variety')).stock)).toEqual([])
   expect(await chart.bars()).toEqual([])
-  await chart.close()
 })
 
 test('what a host gets wrong is refused with a word in the log, and the chart stays', async () => {
@@ -123,8 +108,6 @@ test('what a host gets wrong is refused with a word in the log, and the chart st
   expect(await chart.store('variety')).toMatchObject({ stock: { selected: 1 } })
   const [, , , , price] = (await chart.bars())[0]
   await expect.poll(async () => (await chart.bars())[0][4]).not.toBe(price)
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 test('the look follows the host, whichever part of it changes', async () => {
@@ -142,7 +125,6 @@ test('the look follows the host, whichever part of it changes', async () => {
   expect(await look()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
   await expect.poll(() => chart.page.evaluate(() => Object(window).webchart_current_lang)).toBe('ar')
   await expect.poll(() => chart.page.locator('.variety-state').innerText()).toMatch(/أثناء التداول .*مارس/)
-  await chart.close()
 })
 
 test('a trader’s colours outlive what a host tells, opens and starts anew, until it switches between light and dark', async () => {
@@ -174,8 +156,6 @@ test('a trader’s colours outlive what a host tells, opens and starts anew, unt
 
   await tell({ dark: 0 })
   expect(await colours()).toEqual([1, '#123456'])
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 test('the chart is left and opened again, and three changes in a row are saved once', async () => {
@@ -203,8 +183,6 @@ test('the chart is left and opened again, and three changes in a row are saved o
   // A second save would come within that time.
   await chart.page.waitForTimeout(1200)
   expect(saves).toEqual(['POST'])
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 test('a change right before the sign-out is saved as the user’s, and a slow answer brings no older chart back', async () => {
@@ -226,7 +204,6 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   const lastSave = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.call('logout')
   expect(await (await lastSave).allHeaders()).toMatchObject({ uid: user.uid })
-  await chart.close()
 })
 
 test.each([
@@ -256,7 +233,6 @@ test.each([
   expect((await chart.savedCharts()).filter(({ record }) => Object(record).name === name)).toMatchObject([
     { period: 'M5' },
   ])
-  await chart.close()
 })
 
 test('testers see the console on the phone when they ask for it', async () => {
@@ -270,7 +246,6 @@ test('testers see the console on the phone when they ask for it', async () => {
   const text = await shown.innerText()
   expect(text).toMatch(/^version:/)
   expect(text).toContain('<b>late</b> {"line":2}')
-  await chart.close()
 })
 
 test('what a host says as soon as the page has loaded is done in its order, also when the database is silent', async () => {
@@ -305,6 +280,4 @@ test('what a host says as soon as the page has loaded is done in its order, also
       return [document.documentElement.className, charts]
     })
   await expect.poll(shown).toEqual([expect.stringContaining('dark'), [['XAUUSD', true]]])
-  expect(errors).toEqual([])
-  await page.close()
 })

@@ -1,31 +1,18 @@
 /** A trader puts indicators on the chart, sets them, sorts the favourite ones, and takes them off again. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
+import { beforeEach, expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
+setStage()
 beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   await chart.hasBars()
   await button('Indicators').tap()
   await rows().first().waitFor()
 })
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
 /** The row that a finger carries has a copy. */

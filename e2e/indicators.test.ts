@@ -1,32 +1,17 @@
 /** Every indicator on the page that traders get: added, touched, taken back, and back again with the saved chart. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
-})
+setStage()
 beforeEach(async () => {
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   await isReady()
-})
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
 })
 
 /** The indicators come after the first candles. */

@@ -1,25 +1,10 @@
 /** What the page tells of a symbol: its contract, its performance, and the events on its chart. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
+import { expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
-})
+setStage()
 
 test('the contract stands beside the chart, which keeps its view', async () => {
   chart = await ChartPage.open(browser, standin)

@@ -1,20 +1,11 @@
-import type { Browser, Page, Route } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page, Route } from 'playwright'
+import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
-})
+setStage()
 
 const crosshair = 3
 const horizontalLine = 6
@@ -75,5 +66,4 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
   const hand = await Hand.on(page)
   await hand.tap({ x: 200, y: 250 })
   expect(await chartState(page)).toMatchObject({ objects: [...objects, horizontalLine] })
-  await page.close()
 })

@@ -1,35 +1,20 @@
 /** The legend over the chart, under a trader's finger. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 let hand: Hand
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
-})
+setStage()
 beforeEach(async () => {
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   hand = await Hand.on(chart.page)
   await chart.hasBars(400)
   await chart.addIndicators(T.INDEX_TREND_MA, T.INDEX_TREND_BOLLINGER, T.INDEX_SHOCK_MACD, T.INDEX_SHOCK_RSI)
   await expect.poll(rows).toEqual(all)
-})
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
 })
 
 const all = ['MA', 'Bollinger', 'MACD', 'RSI']

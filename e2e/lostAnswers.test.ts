@@ -2,25 +2,18 @@
  * Answers that are late or lost. One tap is one position, and nobody hears of a failure that isn't one. Nobody trades on what
  * the page doesn't know, nor is shut out for good by what it wasn't told.
  */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import type { Account } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 /** What the host was told of orders: 0 for one that was placed, 1 for one that failed. */
 let told: number[]
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
+setStage()
 beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
   await openChart()
 })
 async function openChart(): Promise<void> {
@@ -35,12 +28,6 @@ const listen = () =>
     const page = Object(window)
     page.native = { addOrderItem: page.tellTest }
   })
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
 
 const buy = () => chart.page.getByRole('button', { name: 'BUY' })
 const positions = async () => {

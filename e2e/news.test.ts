@@ -1,31 +1,25 @@
 /** The built news pages, filled in and driven as a host app does, from local files. */
 import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { Browser, BrowserContextOptions, Page } from 'playwright'
+import type { BrowserContextOptions, Page } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { newsMiddleware } from '../standin/news'
 import { article, opinion } from '../standin/news/samples'
 import { fillTemplate, pages, type StartCall } from '../standin/news/template'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
 let folder: string
+setStage()
 beforeAll(async () => {
-  browser = await launchBrowser()
   folder = await mkdtemp(join(tmpdir(), 'news-'))
   await cp(fileURLToPath(new URL('../dist/news', import.meta.url)), folder, { recursive: true })
   await cp(fileURLToPath(new URL('../standin/news/samples', import.meta.url)), join(folder, 'samples'), {
     recursive: true,
   })
 })
-afterAll(async () => {
-  await browser.close()
-  await rm(folder, { recursive: true })
-})
+afterAll(() => rm(folder, { recursive: true }))
 
 const IPHONE = 1
 const ANDROID = 2
@@ -90,7 +84,6 @@ test('an article on an iPhone: it reports its end, a picture opens the preview, 
   expect(type).toBe(1)
   expect(await page.evaluate(() => document.querySelector<HTMLImageElement>('.news_viplogo')!.naturalWidth)).not.toBe(0)
   expect(page.said.filter((message) => message.type === 'failure')).toEqual([])
-  await page.close()
 })
 
 test('a second article leaves nothing of the first', async () => {
@@ -106,7 +99,6 @@ test('a second article leaves nothing of the first', async () => {
   await lastMessage(page).toEqual({ type: 'pageOver', payload: { isOver: false, newsId: 2 } })
   expect(await page.content()).not.toContain('FIRST')
   expect((await page.innerText('.main')).split(/\s*\n\s*/)).toEqual(['Second', '--', 'Only this.'])
-  await page.close()
 })
 
 test('an opinion: a finger reads its price line, a quote closes it at its target, sharing sends its card', async () => {
@@ -135,7 +127,6 @@ test('an opinion: a finger reads its price line, a quote closes it at its target
   const card = (await page.locator('.news_qua_box').boundingBox())!
   expect(png.readUInt32BE(16)).toBe(Math.round(card.width) * 2)
   expect(page.said.filter((message) => message.type === 'failure')).toEqual([])
-  await page.close()
 })
 
 test('the picture of a dark Arabic card shows its shortened name, on the ground of the page', async () => {
@@ -163,7 +154,6 @@ test('the picture of a dark Arabic card shows its shortened name, on the ground 
   )
   expect(corner).toEqual([0x11, 0x12, 0x14, 255])
   expect(lettering).toBeGreaterThan(0.02)
-  await page.close()
 })
 
 test('every language fits the narrowest phone at the largest font, also with an unruly article', async () => {
@@ -210,7 +200,6 @@ test('the label of an entry near an end of the range keeps to the range in every
       expect(entry!.x + entry!.width, `${entryPrice} in language ${langId}`).toBeLessThan(rightmost + 1)
     }
   }
-  await page.close()
 })
 
 test('a wide table scrolls to its last column, and pictures keep their proportions wherever they stand', async () => {
@@ -242,7 +231,6 @@ test('a wide table scrolls to its last column, and pictures keep their proportio
     .first()
     .evaluate((box) => box.scrollBy(1000, 0))
   expect(await right('#last')).toBeLessThanOrEqual(300)
-  await page.close()
 })
 
 test('a player keeps its proportions in the boxes that articles build for one, and a table gives its texts room', async () => {
@@ -264,7 +252,6 @@ test('a player keeps its proportions in the boxes that articles build for one, a
   expect(text.width).toBeGreaterThan(180)
   expect(text.height).toBeLessThan(200)
   expect((await boxOf('td >> nth=0')).width).toBeGreaterThan(90)
-  await page.close()
 })
 
 test('what editors and word processors lay out for paper can be read to its end on a phone', async () => {
@@ -301,7 +288,6 @@ test('what editors and word processors lay out for paper can be read to its end 
   const link = page.locator('.abstract_text a')
   expect(await link.evaluate((element) => getComputedStyle(element).color)).toBe('rgb(22, 119, 255)')
   expect(await page.locator('.abstract_text').evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
-  await page.close()
 })
 
 test.each([
@@ -342,7 +328,6 @@ test.each([
     const rows = level === 6 ? ['#row'] : ['#row', '#cards']
     expect(found, `level ${level}`).toEqual({ least: 40, cut: 0, rows })
   }
-  await page.close()
 })
 
 test('drawings and pictures can be seen by day and by night, and one that floated is centred', async () => {
@@ -442,7 +427,6 @@ test.each([
     return letters.getBoundingClientRect().right <= box.getBoundingClientRect().right
   })
   expect(isReached).toBe(true)
-  await page.close()
 })
 
 test('times are those of the reader’s zone, whatever daylight saving the device has had since', async () => {
@@ -451,14 +435,11 @@ test('times are those of the reader’s zone, whatever daylight saving the devic
   const news = { newsId: 1, pubTime: Date.UTC(2026, 0, 15, 12) }
   await host(page, 'setHtmlText', 0, news, ANDROID, 0, 0, 1, '', 2, 0, colors)
   expect(await page.innerText('.time_source')).toBe('Jan 15 12:00')
-  await page.close()
 })
 
 test('the stand-in host shows both pages with living prices and answers them', async () => {
-  const serve = newsMiddleware()
-  const server = createServer((req, res) => serve(req, res, () => res.writeHead(404).end())).listen(0)
   const page = await browser.newPage(phone)
-  await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/news/?dark=1`)
+  await page.goto(`${standin.address}/news/?dark=1`)
   const news = page.frameLocator('iframe')
   const price = () => news.locator('.close').first().innerText()
   expect(await news.locator('.shear_btapp').getAttribute('data-pic')).toMatch(/^http:.*\.png$/)
@@ -473,7 +454,4 @@ test('the stand-in host shows both pages with living prices and answers them', a
   await news.locator('.shear_btapp').tap()
   await page.locator('dialog img').waitFor()
   expect(await page.innerText('summary')).toMatch(/^shearAnalyst/)
-  await page.close()
-  server.closeAllConnections()
-  server.close()
 })

@@ -1,26 +1,21 @@
 /** Orders from the chart: with one tap on the trading account, with the form in a replay, and elsewhere at the host's. */
-import type { Browser, Locator } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Locator } from 'playwright'
+import { beforeEach, expect, test } from 'vitest'
 import type { Visit } from '../standin/host/address'
-import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
 const [user] = users
 const [account] = user.accounts
 const rectangle = 71
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 /** What the host was told. */
 let told: [name: string, payload?: string][]
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
+setStage()
 async function open(visit: Visit): Promise<void> {
   chart = await ChartPage.open(browser, standin, { ...visit, more: { fullType: '1' } })
   told = []
@@ -35,15 +30,8 @@ async function open(visit: Visit): Promise<void> {
   await chart.hasBars()
 }
 beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
   await open({ user, account })
 })
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
 
 const ordersOnChart = () =>
   chart.page.evaluate(
@@ -276,6 +264,8 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await chart.tapSeen(submit)
   await page.getByText('Replay has not started yet').waitFor()
 
+  // The service knows of no such replay.
+  await page.route('**/review/**', (route) => route.abort())
   await page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     const { replay } = $pinia.state.value

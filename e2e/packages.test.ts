@@ -1,17 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import type { Browser, Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { startStandin } from '../standin/standin'
 import { users } from '../standin/users'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-afterAll(() => browser.close())
+setStage()
 
 const folders = ['h5_chart', 'h5_chart_flat']
 const spanish: object = JSON.parse(readFileSync(new URL('../h5_chart/app/locales/es.json', import.meta.url), 'utf8'))
@@ -53,7 +49,6 @@ test.each(folders)('the built page in %s starts from a local file, and what come
   // A tool is chosen once the tools have come.
   await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(6)
   expect(failures).toEqual([])
-  await page.close()
 })
 
 test.each(folders)('the built page in %s starts in a web view of old', async (folder) => {
@@ -70,7 +65,6 @@ test.each(folders)('the built page in %s starts in a web view of old', async (fo
   })
   expect(await page.evaluate(() => structuredClone([1, 2]).at(-1))).toBe(2)
   expect(failures).toEqual([])
-  await page.close()
 })
 
 test.each(folders)('a chart in %s can still be shared with an emoji on it', async (folder) => {
@@ -85,11 +79,9 @@ test.each(folders)('a chart in %s can still be shared with an emoji on it', asyn
     })
   await expect.poll(shared).toEqual([237, 31, 36, 255])
   expect(failures).toEqual([])
-  await page.close()
 })
 
 test('the pages tell no other host their address, in which the account’s token stands', async () => {
-  const standin = await startStandin()
   const [user] = users
   const addresses = [
     chartAddress(standin.address, { user, account: user.accounts[0] }),
@@ -119,5 +111,4 @@ test('the pages tell no other host their address, in which the account’s token
     expect(told).toEqual([undefined, undefined])
     await page.close()
   }
-  await standin.close()
 })

@@ -1,31 +1,18 @@
 /** A trader draws on the chart: the palette, the favourites, the drawing manager, undo and redo. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
+import { beforeEach, expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 let hand: Hand
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
+setStage()
 beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   await chart.hasBars()
   hand = await Hand.on(chart.page)
 })
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
 const status = () => chart.page.getByRole('status')

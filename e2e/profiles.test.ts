@@ -1,17 +1,10 @@
-import type { Browser } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
+import { expect, test } from 'vitest'
 import { ChartPage, gold } from './chartPage'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-afterAll(() => browser.close())
+setStage()
 
 test('what the engine asks for by message arrives in its data', async () => {
-  const standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
   const chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
 
@@ -50,14 +43,9 @@ test('what the engine asks for by message arrives in its data', async () => {
       return [data.range.volume?.length, count(data.list.timeDataList), count(data.delta.deltaMap)]
     })
   await expect.poll(arrived, { timeout: 15_000 }).toEqual([24, 45, 45])
-  expect(standin.refusals).toEqual([])
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
 })
 
 test('the bars show their footprints, which follow the ticks and the settings', async () => {
-  const standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
   const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   await chart.hasBars(500)
   const { page } = chart
@@ -97,14 +85,9 @@ test('the bars show their footprints, which follow the ticks and the settings', 
   await page.reload()
   await chart.openSymbol(gold)
   await expect.poll(async () => (await footprint()).high).toBe(1)
-  expect(standin.refusals).toEqual([])
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
 })
 
 test('volume deltas are known for every bar, and their sum goes on from bar to bar', async () => {
-  const standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
   const chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
   await chart.page.waitForFunction(() => 'index_profiles_delta' in window)
@@ -126,14 +109,9 @@ test('volume deltas are known for every bar, and their sum goes on from bar to b
   expect(restarts, 'one a week').toEqual(restarts.map(() => expect.objectContaining({ o: 0 })))
   expect(restarts.length).toBeGreaterThan(2)
   expect(restarts.length).toBeLessThan(7)
-  expect(standin.refusals).toEqual([])
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
 })
 
 test('every kind of volume profile holds the volume of its bars', async () => {
-  const standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
   const chart = await ChartPage.open(browser, standin)
   await chart.hasBars(500)
   await chart.page.waitForFunction(() => 'index_profiles_svp' in window)
@@ -171,8 +149,4 @@ test('every kind of volume profile holds the volume of its bars', async () => {
   const one = expect.closeTo(1, 4)
   const sorted = async () => (await shares()).sort((a, b) => a.length - b.length)
   await expect.poll(sorted, { timeout: 20_000 }).toEqual([[one], [one], [one, 1, 1], [one, 1, 1], [one, 1, 1]])
-  expect(standin.refusals).toEqual([])
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
 })

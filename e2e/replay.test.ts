@@ -1,35 +1,21 @@
 /** A trader goes into the past with the symbol on the chart, and comes back to the chart as it was. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
 const fiveMinutes = 300_000
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
+setStage()
 beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
   const [user] = users
   chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
   await chart.hasBars()
 })
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  expect(standin.refusals).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
 
 interface ReplayFacts {
   replayUserSetting: { reviewId: number }

@@ -1,25 +1,21 @@
-import type { Browser, Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright'
+import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let page: Page
 let hand: Hand
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+setStage()
+beforeEach(async () => {
   page = await browser.newPage(phone)
   await openChart()
+  await page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
   hand = await Hand.on(page)
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
+  // The tips of a first visit are gone.
+  await hand.tap({ x: 200, y: 300 })
 })
 
 /** In full screen, where a symbol's chart comes back as the user left it. */

@@ -1,10 +1,9 @@
 /** Screens over the chart: each says what it has and what it lacks, and leaves the chart its room. */
-import type { Browser, Locator, Page, Route } from 'playwright'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import type { Locator, Page, Route } from 'playwright'
+import { expect, test } from 'vitest'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
+import { browser, setStage, standin } from './stage'
 
 const bitcoin = '5701'
 
@@ -15,22 +14,8 @@ async function holdCode(page: Page, ...names: readonly string[]): Promise<() => 
   return () => Promise.all(held.splice(0).map((route) => route.continue()))
 }
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  standin.control.calm()
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
-})
+setStage()
 
 const user = { user: users[0], account: users[0].accounts[0], more: { fullType: '1' } }
 

@@ -1,22 +1,11 @@
 /** The chart's settings under a trader's thumb: each holds at once, and can be undone. */
-import type { Browser } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import { expect, test } from 'vitest'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
-})
+setStage()
 
 test('a time to move to is marked three times, and bars are loaded for it only when it is out of sight', async () => {
   const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
@@ -55,7 +44,6 @@ test('a time to move to is marked three times, and bars are loaded for it only w
   }
   const [last] = await chart.bars()
   expect(last[0]).toBeLessThan(newest[0])
-  await chart.close()
 })
 
 test('a habit, a switch and a theme change the chart, and undo takes each back; a user’s own settings come with the sign-in', async () => {
@@ -107,8 +95,6 @@ test('a habit, a switch and a theme change the chart, and undo takes each back; 
   })
   await chart.call('login', JSON.stringify({ uid, token }))
   await expect.poll(() => page.evaluate(() => Object(window).webChart_OperateHabit.kLineTime)).toBe(2)
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })
 
 test('a template that was saved by day leaves a dark page dark and the newest candle in its place, and one undo gives back all', async () => {
@@ -167,6 +153,4 @@ test('a template that was saved by day leaves a dark page dark and the newest ca
   expect(look).toMatchObject({ _themeOption: colours, _buyPrice_line: { lineColor: '#3366ff' } })
   await page.getByRole('button', { name: 'Undo' }).first().tap()
   await expect.poll(shown).toEqual(before)
-  expect(chart.errors).toEqual([])
-  await chart.close()
 })

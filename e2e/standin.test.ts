@@ -1,19 +1,9 @@
-import type { Browser, Frame, Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import type { Frame, Page } from 'playwright'
+import { expect, test } from 'vitest'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
-})
+setStage()
 
 /** The host page, once the chart page in its phone has the bridge. */
 async function openHost(): Promise<{ host: Page; chart: Frame }> {
@@ -48,7 +38,6 @@ test('the host frames the chart page, hears it as an Android and as an iPhone ho
   await expect.poll(() => chart.evaluate(() => navigator.userAgent).catch(() => '')).toContain('iPhone')
   await chart.evaluate(() => Object(window).webkit.messageHandlers.addAlarm.postMessage('{"from":"iphone"}'))
   await said.filter({ hasText: 'addAlarm' }).filter({ hasText: 'iphone' }).waitFor()
-  await host.close()
 })
 
 test('the host’s levers call the page’s hooks with what they need', async () => {
@@ -74,5 +63,4 @@ test('the host’s levers call the page’s hooks with what they need', async ()
       ['updateData', { riseColor: '#e63c51', fallColor: '#00a480' }],
       ['exitChart', undefined],
     ])
-  await host.close()
 })

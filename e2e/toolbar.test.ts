@@ -1,27 +1,12 @@
 /** The bars around the chart and their sheets, under a trader's thumb. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser } from './browser'
+import { expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
+setStage()
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
 const period = async () => (await chart.store<{ currentPeriod: { name: string } }>('chart')).currentPeriod.name

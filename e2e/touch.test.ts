@@ -1,18 +1,15 @@
-import type { Browser, Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright'
+import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { type Standin, startStandin } from '../standin/standin'
-import { launchBrowser, phone } from './browser'
+import { phone } from './browser'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let page: Page
 let hand: Hand
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14) })
+setStage()
+beforeEach(async () => {
   page = await browser.newPage(phone)
   await page.goto(chartAddress(standin.address))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
@@ -24,10 +21,6 @@ beforeAll(async () => {
   // The page is longer than the screen, as it will be with more on it.
   await page.evaluate(() => document.body.style.setProperty('padding-bottom', '600px'))
   hand = await Hand.on(page)
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
 })
 
 const view = () =>
@@ -61,8 +54,6 @@ async function show(fullType: 0 | 1 | 2): Promise<void> {
   await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
   await page.evaluate((json) => Object(window).chartFullScreen(json), JSON.stringify({ fullType }))
   await page.evaluate(() => window.scrollTo(0, 0))
-  // A test that failed may have left the scale stretched.
-  await page.evaluate(() => document.querySelector<HTMLElement>('.reset')?.click())
   // The panels follow their container.
   await page.waitForFunction(() => {
     const { height } = document.querySelector('#web-chart-container')!.getBoundingClientRect()

@@ -1,35 +1,20 @@
 /** Troubles that meet: what a trader does while the network, or the chart, is in an unusual state. */
-import type { Browser, Route } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Route } from 'playwright'
+import { beforeEach, expect, test } from 'vitest'
 import { orderStatus } from '../standin/services/orders'
-import { type Standin, startStandin } from '../standin/standin'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
 const yen = '5602'
 const bitcoin = '5701'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
-beforeAll(async () => {
-  browser = await launchBrowser()
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
+setStage()
 beforeEach(async () => {
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   await chart.hasBars()
-})
-afterEach(async () => {
-  standin.control.calm()
-  expect(chart.errors).toEqual([])
-  await chart.close()
-})
-afterAll(async () => {
-  await browser.close()
-  await standin.close()
 })
 
 const shownSymbol = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)

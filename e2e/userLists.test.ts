@@ -1,29 +1,14 @@
 /** What a user has on every device stays whole on a bad line: favourites, templates and periods. */
-import type { Browser } from 'playwright'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Standin, startStandin } from '../standin/standin'
+import { expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
-import { launchBrowser } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
+import { browser, setStage, standin } from './stage'
 
-let browser: Browser
-let standin: Standin
 let chart: ChartPage
 
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-beforeEach(async () => {
-  standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20) })
-})
-afterEach(async () => {
-  expect(chart.errors).toEqual([])
-  await chart.close()
-  await standin.close()
-})
-afterAll(() => browser.close())
+setStage()
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
 async function openChart(): Promise<void> {
