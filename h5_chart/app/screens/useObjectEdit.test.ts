@@ -4,6 +4,7 @@ import { effectScope, nextTick } from 'vue'
 import { getXValueByIdx } from '../../webchart/axes/viewport'
 import {
   _drawObjArray,
+  atRest,
   createIndicator,
   createNewDrawingObj,
   type DrawObj,
@@ -35,7 +36,6 @@ beforeAll(() => {
 })
 beforeEach(() => {
   setActivePinia(createPinia())
-  vi.spyOn(useChartStore(), 'syncUserChart').mockImplementation(() => {})
   webChart_CreatePanelParam('main')
   panelPointsMap.main = makeBars(60)
 })
@@ -76,7 +76,7 @@ test('an indicator is computed anew for its parameters alone, goes back on cance
   await nextTick()
   expect([average.strandOption.option[0].value, average.periodList[3].select]).toEqual(['10', true])
   expect([second.settings.option[0].value, second.periodList[3].select], 'in the open screen').toEqual(['10', true])
-  expect(useChartStore().syncUserChart).toHaveBeenCalledOnce()
+  expect(takeChanged('other')).toEqual([average.name])
 })
 
 test('a drawing keeps its points and selection while its look changes, and new drawings take that look', () => {
@@ -181,7 +181,7 @@ test('what another device puts in the place of an object is edited from then on,
   expect(close).toHaveBeenCalled()
 })
 
-test('a colour that is dragged is shown at once, and once more at the end of the frame', async () => {
+test('a colour that is dragged through a frame is painted once', async () => {
   const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
   const panel = webChart_CreatePanelParam('drag')
   panelPointsMap.drag = makeBars(60)
@@ -195,8 +195,7 @@ test('a colour that is dragged is shown at once, and once more at the end of the
   })
   const { settings } = edit<IndicatorSettings>(average)
   for (const colour of dragged) settings.styleList[0].lineColor = colour
-  expect([...shown]).toEqual(['#111111'])
-  await expect.poll(() => [...shown]).toEqual(['#111111', '#444444'])
+  await expect.poll(() => [...shown]).toEqual(['#444444'])
 })
 
 test('what a drawing makes of settings that were only tried goes back with them', async () => {
@@ -221,20 +220,19 @@ test('what a drawing makes of settings that were only tried goes back with them'
   expect(height()).toBe(before)
 })
 
-test('what was only tried out leaves the saved chart, too, when another change had it saved meanwhile', () => {
-  const chart = useChartStore()
+test('what is only tried out is in no saved chart, and is told to no other device', () => {
   const line = createNewDrawingObj(webChart_ToolType.HORIZONTAL_LINE, webChart_CreatePanelParam('main'))
   _drawObjArray.push(line)
-  Object.assign(chart.panelData, { needSync: true, updateTime: 1 })
-  for (const [updateTime, saves] of [
-    [1, 0],
-    [2, 1],
-  ]) {
-    const { settings, cancel } = edit<{ lineWidth: number }>(line)
-    settings.lineWidth += 1
-    chart.panelData.updateTime = updateTime
-    cancel()
-    expect(chart.syncUserChart).toHaveBeenCalledTimes(saves)
+  const lineWidth = Number(line.lineWidth)
+  takeChanged('main')
+  for (const [end, kept, names] of [
+    ['cancel', lineWidth, []],
+    ['save', lineWidth + 1, [line.name]],
+  ] as const) {
+    const screen = edit<{ lineWidth: number }>(line)
+    screen.settings.lineWidth += 1
+    expect([line.lineWidth, atRest(line).lineWidth]).toEqual([lineWidth + 1, lineWidth])
+    screen[end]()
+    expect([line.lineWidth, atRest(line).lineWidth, takeChanged('main')]).toEqual([kept, kept, names])
   }
-  expect(takeChanged('main')).toContain(line.name)
 })

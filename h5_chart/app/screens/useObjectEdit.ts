@@ -7,22 +7,16 @@ import {
   _drawObjArray,
   _h_filterDifferentValue,
   _webchart_obj_copy,
+  changeObject,
   contentOf,
   type DrawObj,
-  HISTORY_EVENTS,
-  indexModules,
+  endTrial,
   isIndexType,
-  noteChanged,
-  reset_draw_top_left_hocl_text,
-  webChart_CalcIndexData,
-  webChart_GetPanelParamByName,
+  tryOn,
   webChart_IndexOptions,
   webChart_modifyDrawToolOption,
-  webChart_refresh_now,
-  webchart_history_center,
 } from '../../webchart/engine'
 import { useChartStore } from '../stores/chart'
-import { onceAFrame } from './onceAFrame'
 
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
 
@@ -42,7 +36,6 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
   const chart = useChartStore()
   let obj = given
   const isIndicator = isIndexType(obj)
-  const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
   const target = (): object => (isIndicator ? obj.strandOption : obj)
   const settingsNow = () => {
     const settings = isIndicator ? copy(target()) : contentOf(obj)
@@ -51,36 +44,26 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
     return settings as Settings
   }
   const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
+  const kept = () => ({
+    ...(isIndicator ? { strandOption: opening.settings } : opening.settings),
+    periodList: opening.periodList,
+  })
   /** What screen and object agreed on last. */
   const known = settingsNow()
   const settings = reactive(copy(opening.settings)) as Settings
   const periodList = reactive(copy(opening.periodList))
-  const show = onceAFrame(() => {
-    webChart_refresh_now(webChart_GetPanelParamByName(obj.belong))
-    // The legend has the colours of the lines.
-    if (isIndicator) reset_draw_top_left_hocl_text()
-  })
 
   /** What is changed here. While the screen is open, bars and paints change an object as well: that is no step for undo. */
   const edited = new Set<string>()
-  /** Another change may have the chart saved while the screen tries something on the object. */
-  const savedBefore = chart.panelData.updateTime
 
   /** Several settings change as one: what the chart showed in between would be no setting of the user's. */
   let isWhole = true
   function takeSettings(): void {
     if (!isWhole) return
-    const changes: Partial<DrawObj> = _h_filterDifferentValue(known, toRaw(settings))?.to ?? {}
-    const { points = [], ...others } = copy(changes)
-    Object.assign(target(), others)
-    // Their pixels and handles stay with them.
-    for (const [i, point] of points.entries()) Object.assign(obj.points[i], point)
+    const changes = _h_filterDifferentValue(known, toRaw(settings))?.to ?? {}
+    tryOn(obj, changes, kept)
     Object.assign(known, changes)
     for (const name of Object.keys(changes)) edited.add(name)
-    // What an indicator computes depends on its parameters alone, not on its look.
-    const panel = webChart_GetPanelParamByName(obj.belong)
-    if (isIndicator && panel && inputs.some((name) => name in others)) webChart_CalcIndexData(obj, panel, true)
-    show()
   }
   /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
   function readBack(): void {
@@ -106,9 +89,8 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
   watch(
     periodList,
     () => {
-      obj.periodList = copy(toRaw(periodList))
+      tryOn(obj, { periodList: toRaw(periodList) }, kept)
       edited.add('periodList')
-      show()
     },
     { deep: true, flush: 'sync' },
   )
@@ -120,16 +102,11 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
     save() {
       const now = settingsNow()
       const isEdited = [...edited].some((name) => _h_filterDifferentValue(opening.settings, now, [name]))
-      const changes = isEdited ? _h_filterDifferentValue(opening.settings, now) : undefined
-      const periodChanges = _h_filterDifferentValue(opening.periodList, obj.periodList)
       // It may have been deleted under the open screen.
-      if (_drawObjArray.includes(obj) && (changes || periodChanges)) {
-        const panelName = obj.draw_where || obj.belong
-        webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
-      }
+      if (_drawObjArray.includes(obj)) changeObject(obj, { ...(isEdited && now), periodList: obj.periodList })
+      endTrial(obj)
       if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(target()))
       else webChart_modifyDrawToolOption(obj.type, obj)
-      chart.syncUserChart()
     },
 
     cancel() {
@@ -140,10 +117,7 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
       isWhole = true
       takeSettings()
       Object.assign(periodList, copy(opening.periodList))
-      const { needSync, updateTime } = chart.panelData
-      if (!needSync || updateTime === savedBefore || edited.size === 0 || !_drawObjArray.includes(obj)) return
-      noteChanged(obj.belong, [obj.name])
-      chart.syncUserChart()
+      endTrial(obj)
     },
   }
 }

@@ -1,8 +1,6 @@
-/** Tells the app that a chart has changed, so that it saves it. */
+/** What a host calls after it has changed a chart by itself. The engine names its own changes (`userChanges.ts`). */
 import { getwebchartCurrentStockMainPanel } from '../state/lookups'
-import { webChart_sendMsg } from '../state/messages'
-import { webChart_msgType } from '../vocabulary/enumerations'
-import { isChanged, noteChanged, unknownChange } from './userChanges'
+import { isAppToHear, noteChanged, unknownChange } from './userChanges'
 
 export const webChart_RecordOperationType = {
   NEW_ONE: 0,
@@ -13,16 +11,7 @@ export const webChart_RecordOperationType = {
 } as const
 type RecordOperationType = (typeof webChart_RecordOperationType)[keyof typeof webChart_RecordOperationType]
 
-/**
- * The message goes out once the user's whole action is done, unless another chart has come by then. Which kind of change it was
- * makes no difference to it.
- */
+/** Which kind of change it was makes no difference. What the host has had the engine do is named already. */
 export function webChartRecordNewOperation(_type?: RecordOperationType): void {
-  const chart = getwebchartCurrentStockMainPanel()
-  setTimeout(() => {
-    if (getwebchartCurrentStockMainPanel() !== chart) return
-    // A host may have changed the chart by itself.
-    if (chart && !isChanged(chart.name)) noteChanged(chart.name, [unknownChange])
-    webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
-  })
+  if (!isAppToHear()) noteChanged(getwebchartCurrentStockMainPanel()?.name, [unknownChange])
 }

@@ -2,16 +2,22 @@
  * Undo and redo. Each chart has a log of the user's operations, in memory only. Who performs an operation records it with
  * `set`; how a kind is undone and repeated stands in `methods`, where the kind's owner puts it.
  */
+import { atRest, isSameObject } from '../objects/passing'
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
-import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import {
+  chartNameOf,
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetObjByName,
+  webChart_GetPanelParamByName,
+} from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { services } from '../state/services'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import type { HistoryChanges, HistoryKind, HistoryMethods, PeriodListChange, WebChartHistoryEntry } from './entries'
 import { estimateMemorySize } from './memorySize'
-import { namesChangedBy, noteChanged } from './userChanges'
+import { isPanelField, namesChangedBy, noteChanged, tellApp } from './userChanges'
 
 export * from './differences'
 export * from './entries'
@@ -34,6 +40,27 @@ const directions = {
 const namesOn = (mainPanelName: string) =>
   new Set(webChart_GetAllDrawIndexFromPanel(mainPanelName).map(({ name }) => name))
 
+/**
+ * Call it before a step, and what it gives after it: then it tells what has really changed. Another device may have deleted
+ * what the step is about, or have brought it back.
+ */
+function watchChart(mainPanelName: string, concerned: readonly string[]): () => string[] {
+  const before = namesOn(mainPanelName)
+  const objects = concerned.flatMap((name) => webChart_GetObjByName(name) ?? []).map(atRest)
+  return () => {
+    const after = namesOn(mainPanelName)
+    const changed = objects.filter((old) => {
+      const now = webChart_GetObjByName(old.name)
+      return now && !isSameObject(old, now)
+    })
+    return [
+      ...concerned.filter(isPanelField),
+      ...changed.map(({ name }) => name),
+      ...[...before, ...after].filter((name) => before.has(name) !== after.has(name)),
+    ]
+  }
+}
+
 class WebChartHistoryGenerator {
   /** By main panel's name; a log outlives its panel and serves a new one of that name. */
   readonly data: Record<string, WebChartHistoryLog> = {}
@@ -49,7 +76,7 @@ class WebChartHistoryGenerator {
     changes: HistoryChanges[Kind],
     periodListChange?: PeriodListChange,
   ): void {
-    const mainPanelName = webChart_GetPanelParamByName(belong)?.belong || belong
+    const mainPanelName = chartNameOf(belong)
     console.log('操作记录', type)
     if (!belong || !mainPanelName) return
     noteChanged(mainPanelName, namesChangedBy(type, objectName, changes))
@@ -62,8 +89,15 @@ class WebChartHistoryGenerator {
     this.changePanel(mainPanelName)
   }
 
+  /** Whether a step with these changes is there and not undone. */
+  holds(panelName: string, changes: object): boolean {
+    const log = this.data[chartNameOf(panelName) ?? '']
+    return log?.h.slice(0, log.step + 1).some((entry) => entry.changes === changes) ?? false
+  }
+
   /** Takes out a step of which nothing is left: whoever recorded these changes has put everything back since. */
-  withdraw(mainPanelName: string, changes: object): void {
+  withdraw(panelName: string, changes: object): void {
+    const mainPanelName = chartNameOf(panelName) ?? ''
     const log = this.data[mainPanelName]
     const index = log?.h.findIndex((entry) => entry.changes === changes) ?? -1
     if (index < 0) return
@@ -90,19 +124,17 @@ class WebChartHistoryGenerator {
       return
     }
     console.log(label, entry.type)
-    const before = namesOn(mainPanelName)
     try {
       services.letDrawingGo()
+      const changedNow = watchChart(mainPanelName, namesChangedBy(entry.type, entry.objectName, entry.changes))
       // The page closes its edit bar with this message; handles that stayed would belong to nothing.
       webChartUnselectedAll()
       webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '')
       this.#apply(mainPanelName, entry, direction)
       log.step += move
-      const after = namesOn(mainPanelName)
-      const cameOrWent = [...before, ...after].filter((name) => before.has(name) !== after.has(name))
-      noteChanged(mainPanelName, [...namesChangedBy(entry.type, entry.objectName, entry.changes), ...cameOrWent])
+      noteChanged(mainPanelName, changedNow())
       webChartRefreshPanelAndChild(webChart_GetPanelParamByName(mainPanelName))
-      webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
+      tellApp()
       this.changePanel(mainPanelName)
     } catch (error) {
       // The step stays, so that the user can try again.

@@ -1,9 +1,11 @@
 /**
- * What a user has done to each chart, as the names of what was added, changed or deleted: the app sends just this to the
- * user's other devices. The operation log tells most of it; whoever changes something that can't be undone names it here.
+ * What a user has done to each chart, as the names of what was added, changed or deleted: the app saves the chart then, and
+ * sends just this to the user's other devices. The operation log tells most of it; what can't be undone is named here.
  */
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { chartNameOf, getwebchartCurrentStockMainPanel } from '../state/lookups'
+import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
+import { webChart_msgType } from '../vocabulary/enumerations'
 import { HISTORY_EVENTS, type HistoryChanges, type HistoryKind, type RemovedObjects } from './entries'
 
 /** By main panel. */
@@ -18,11 +20,32 @@ export const unknownChange = ''
 
 /** `panelName` may be that of a panel below the chart. */
 export function noteChanged(panelName: string | undefined, names: readonly string[]): void {
-  const chart = webChart_GetPanelParamByName(panelName)?.belong || panelName
-  if (!chart) return
+  const chart = chartNameOf(panelName)
+  if (!chart || names.length === 0) return
   const known = changed.get(chart) ?? new Set()
   for (const name of names) known.add(name)
   changed.set(chart, known)
+  tellAppLater()
+}
+
+let word: ReturnType<typeof setTimeout> | undefined
+export const isAppToHear = (): boolean => word !== undefined
+
+/** On this word the app saves the chart. */
+export function tellApp(): void {
+  clearTimeout(word)
+  word = undefined
+  webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
+}
+
+/** Once the user's whole action is done, unless another chart has come by then. */
+function tellAppLater(): void {
+  const chart = getwebchartCurrentStockMainPanel()
+  clearTimeout(word)
+  word = setTimeout(() => {
+    word = undefined
+    if (getwebchartCurrentStockMainPanel() === chart) tellApp()
+  })
 }
 
 export const isChanged = (mainPanelName: string): boolean => changed.has(mainPanelName)
@@ -35,7 +58,8 @@ export function takeChanged(mainPanelName: string): string[] {
 }
 
 export const removedNames = ({ removed }: RemovedObjects): string[] => removed.map(({ drawObj }) => drawObj.name)
-const fieldsOf = (values: object) => Object.keys(values).map((field) => panelField(field as keyof _PanelParam))
+export const fieldsOf = (values: object): string[] =>
+  Object.keys(values).map((field) => panelField(field as keyof _PanelParam))
 
 /** Of operations on more than the one object that an entry names. */
 const namesIn: { readonly [Kind in HistoryKind]?: (changes: HistoryChanges[Kind]) => readonly string[] } = {
@@ -48,6 +72,7 @@ const namesIn: { readonly [Kind in HistoryKind]?: (changes: HistoryChanges[Kind]
   [HISTORY_EVENTS.CHANGE_REINSTATEMENT_RIGHT]: () => [panelField('adjustment')],
   [HISTORY_EVENTS.CHANGE_FOOT_PRINT]: () => [panelField('_volume_foot_option')],
   [HISTORY_EVENTS.CHANGE_MAIN_PANEL_OPTION]: ({ key }) => [panelField(key as keyof _PanelParam)],
+  [HISTORY_EVENTS.CHANGE_K_LINE_EVENT_TOGGLE]: () => [panelField('kLineEvent')],
   [HISTORY_EVENTS.CHANGE_IN_INDEX_MANAGE]: (changes) => changes.flatMap(({ name = [] }) => name),
   [HISTORY_EVENTS.USE_CHART_TEMP]: ({ removeAllRecord, brought, panelOptionDiff }) => [
     ...removedNames(removeAllRecord),

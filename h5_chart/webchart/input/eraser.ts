@@ -1,5 +1,4 @@
 /** The eraser: a touch deletes what lies under it. */
-import { webChartRecordNewOperation } from '../history/changeHook'
 import { getMouseInDrawObj } from '../objects/hitTest'
 import { webChart_DeleteGraph, webchart_global_delete_indexObj } from '../panels/deletion'
 import { webChart_GetPanelParamByName } from '../state/lookups'
@@ -16,6 +15,5 @@ export function webChart_DeleteEraserInDrawObj(x: number, y: number, panel: _Pan
     webchart_global_delete_indexObj(obj, isAmongBars)
   } else if (isDrawType(obj)) {
     webChart_DeleteGraph(obj)
-    webChartRecordNewOperation()
   }
 }

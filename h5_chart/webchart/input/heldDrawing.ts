@@ -139,7 +139,8 @@ export class HeldDrawing implements Gesture {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }
     const isMoved = this.hasGone && this.isAway(touch)
-    engine.webchart_current_editObj_isDrag = isMoved
+    // What the finger has changed is told with its step.
+    engine.webchart_current_editObj_isDrag = false
     const places = placesOf(drawing)
     finishEditDrawObj(drawing, panel)
     if (isMoved) this.keepMove(places)

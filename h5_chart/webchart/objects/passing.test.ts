@@ -47,6 +47,6 @@ test.each([
 })
 
 test('what an edit can change is neither selection nor pixels', () => {
-  const { points, status } = { status: undefined, ...contentOf(drawing(T.SLASH, { lineColor: '#fff' })) }
+  const { points, status } = contentOf(drawing(T.SLASH, { lineColor: '#fff' }))
   expect([points, status]).toEqual([[{ t: bar.t, yPrice: 100, xIdx: 0 }], undefined])
 })

@@ -40,13 +40,24 @@ export function settle<Obj extends DrawObj>(obj: Obj): Obj {
   return Object.assign(obj, resting())
 }
 
+type Fields = Readonly<Record<string, unknown>>
+
+/** By an object or a panel on which an open sheet only tries something: tells its fields as they are kept. */
+const trials = new WeakMap<object, () => Fields>()
+
+export const beginTrial = (record: object, kept: () => Fields): unknown => trials.set(record, kept)
+export const endTrial = (record: object): unknown => trials.delete(record)
+
+/** Without what is only tried on. */
+export const asKept = <Kept extends object>(record: Kept): Kept => ({ ...record, ...trials.get(record)?.() })
+
 /** A copy of an object, as a saved chart keeps it. */
-export const atRest = (obj: DrawObj): DrawObj => settle(_webchart_obj_copy(obj, true))
+export const atRest = (obj: DrawObj): DrawObj => settle(_webchart_obj_copy(asKept(obj), true))
 
 /** What makes a drawing, as a copy: what an edit changes of it can be undone. Pixels follow from times and prices. */
-export function contentOf(drawing: DrawObj): Pick<DrawObj, 'points'> {
+export function contentOf(drawing: DrawObj): DrawObj {
   const content = Object.entries(drawing).filter(([field]) => !passingFields.includes(field))
-  const copy: Pick<DrawObj, 'points'> = _webchart_obj_copy(Object.fromEntries(content), true) as DrawObj
+  const copy: DrawObj = _webchart_obj_copy(Object.fromEntries(content), true) as DrawObj
   for (const point of copy.points) {
     for (const field of ['x', 'y', 'ing']) Reflect.deleteProperty(point, field)
     forgetDrag(point, isBrushStroke(drawing))

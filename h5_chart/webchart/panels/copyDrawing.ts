@@ -1,7 +1,6 @@
 /** Copies a drawing on its chart. */
 import { getValueByY } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
-import { webChartRecordNewOperation } from '../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { atRest } from '../objects/passing'
@@ -29,7 +28,6 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
   _drawObjArray.push(copy)
   webchart_history_center.set(panel.name, copy.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: copy, panelParam: panel })
   webChart_RedrawPanel(panel)
-  webChartRecordNewOperation()
   return copy
 }
 

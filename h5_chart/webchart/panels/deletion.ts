@@ -1,5 +1,4 @@
 /** Takes things off a chart, or a whole chart off the page, with all that was computed for them. */
-import { webChartRecordNewOperation } from '../history/changeHook'
 import { HISTORY_EVENTS, type RemovedObject, type RemovedObjects, webchart_history_center } from '../history/log'
 import { noteChanged } from '../history/userChanges'
 import { _webchart_obj_copy } from '../objects/drawObj'
@@ -32,7 +31,7 @@ import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_LayoutPanel } from './layout'
 import { webChart_GetPanelSyncInfo } from './storedPanel'
 
-/** Deletes one object of any kind. Saving the chart is the caller's part. */
+/** Deletes one object of any kind. What makes no step is for the caller to name. */
 export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, record = true): void {
   const found = webChart_GetObjByName(obj.name)
   if (found) {
@@ -64,6 +63,8 @@ function copyOf(obj: DrawObj): RemovedObject {
   if (!panel || panel.panel_type === webChartPanelType.main) return { drawObj }
   return { drawObj, panelConfig: webChart_GetPanelSyncInfo(panel.name, panel) }
 }
+
+const namesOf = (objects: readonly DrawObj[]): string[] => objects.map(({ name }) => name)
 
 /** All that somebody has put on a chart. */
 const objectsOf = (mainPanelName: string): DrawObj[] => [
@@ -109,7 +110,7 @@ export function webChart_DeleteDrawIndex(
     webChart_LayoutPanel(mainPanel, true)
   }
   webChart_refresh_now(mainPanel)
-  if (!noSync) webChartRecordNewOperation()
+  if (!noSync) noteChanged(mainPanelName, namesOf(objects))
   return { record: result }
 }
 
@@ -124,10 +125,7 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, record = false): 
   const objects = _drawObjArray.filter((obj) => obj.draw_where === panel.name || obj.belong === panel.name)
   const removed = record ? objects.map(copyOf) : []
   for (const obj of objects) webChart_DeleteGraph(obj, false)
-  noteChanged(
-    panel.name,
-    objects.map(({ name }) => name),
-  )
+  noteChanged(panel.name, namesOf(objects))
   if (record) {
     // The log finds the chart through the panel, so this comes before the panel goes.
     webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE, { removed })
@@ -137,7 +135,6 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, record = false): 
     mainPanel.child = mainPanel.child.filter((child) => child !== panel)
     webChart_LayoutPanel(mainPanel, true)
   }
-  webChartRecordNewOperation()
 }
 
 /** An additional price axis goes with its indicator; undo makes it again. */
@@ -162,7 +159,7 @@ export function webchart_global_delete_indexObj(
   }
   webChart_DeleteGraph({ name: obj.name ?? '' }, record)
   closeUnusedAxes(panel)
-  webChartRecordNewOperation()
+  if (obj.name) noteChanged(panel.name, [obj.name])
   page.webChart_create_boundaryLine?.()
 }
 

@@ -1,5 +1,5 @@
 /** Brings saved drawings and indicators back onto a chart, with the panels that they had. */
-import { webChartRecordNewOperation } from '../history/changeHook'
+import { noteChanged } from '../history/userChanges'
 import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
@@ -30,12 +30,15 @@ export function webChart_InitDraw(
   if (!mainPanel) return
   webchart_show_mainPanel_volumn(mainPanel)
   if (!Array.isArray(objects) || objects.length === 0) return
-  // A damaged list may have holes.
-  for (const saved of objects.filter(Boolean)) {
-    guarded(saved, () => restoreObject(_webchart_obj_copy(saved, true), mainPanel))
-  }
+  // A damaged list may have holes, and lack names.
+  const restored = objects.filter(Boolean).map((saved) => _webchart_obj_copy(saved, true))
+  for (const obj of restored) guarded(obj, () => restoreObject(obj, mainPanel))
   webChart_refresh_now(mainPanel)
-  if (!noSync) webChartRecordNewOperation()
+  if (noSync) return
+  noteChanged(
+    mainPanelName,
+    restored.map(({ name }) => name),
+  )
 }
 
 const checks: Checks = {

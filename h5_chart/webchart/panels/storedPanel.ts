@@ -1,4 +1,5 @@
 /** What is stored of a panel, with its chart and in templates, and how that is read again. */
+import { asKept } from '../objects/passing'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
@@ -142,6 +143,6 @@ export function webChart_GetPanelSyncInfo(panelName: string, panel?: _PanelParam
   const source = panel ?? webChart_GetPanelParamByName(panelName)
   if (!source) return undefined
   // The skipped fields are the heavy ones: other panels, elements, thousands of time slots.
-  const saved = Object.entries(source).filter(([field]) => !notNeedSyncKey.includes(field))
+  const saved = Object.entries(asKept(source)).filter(([field]) => !notNeedSyncKey.includes(field))
   return JSON.parse(JSON.stringify(Object.fromEntries(saved)))
 }

@@ -1,18 +1,15 @@
 /** How adding, changing and deleting what lies on a chart is undone and repeated. */
-import { webChartRecordNewOperation } from '../history/changeHook'
 import { bothWays, HISTORY_EVENTS, type RemovedObjects, webchart_history_center } from '../history/log'
 import { removedNames } from '../history/userChanges'
-import { _webchart_obj_copy, anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
-import { webChart_CalcIndexData } from '../objects/indicatorResults'
+import { _webchart_obj_copy, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
 import { webChart_GetObjByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { removeObject, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel } from './layout'
+import { putObjectFields } from './putFields'
 import { restoreObject } from './restoreObjects'
 
 const { methods } = webchart_history_center
@@ -60,21 +57,8 @@ function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | unde
 methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, changes, periodListChange }, side) => {
   const obj = webChart_GetObjByName(objectName ?? '')
   if (!obj) return
-  // Copies: the object is edited further, the entry stays as it is.
-  const values = copy(changes?.[side])
-  Object.assign(obj.periodList, copy(periodListChange?.[side]))
-  if (isIndexType(obj)) {
-    Object.assign(obj.strandOption, values)
-    webChart_CalcIndexData(obj, panel ?? mainPanel, true)
-    placeLegendLater(panel ?? mainPanel)
-    return
-  }
-  Object.assign(obj, values)
-  // Entries leave out what passes, such as the handles of a selection.
-  const isSelected = obj.status === webChart_DrawObjStatus.be_selected
-  for (const point of obj.points) point.ing = isSelected ? 1 : 0
-  if (isBrushStroke(obj)) anchorBrushStroke(obj, mainPanel)
-  if (panel) convertPanelIdxPrice2PanelXy(obj, panel)
+  putObjectFields(obj, changes?.[side], periodListChange?.[side])
+  if (isIndexType(obj)) placeLegendLater(panel ?? mainPanel)
 })
 
 /** An object that is undone returns as it was when it went; undone deletions may have put another record in its place. */
@@ -132,6 +116,5 @@ methods[HISTORY_EVENTS.TO_ONLY_WINDOW] = {
     if (!obj) return
     obj.draw_where = ''
     createAssistPanel(obj, mainPanel)
-    webChartRecordNewOperation()
   },
 }

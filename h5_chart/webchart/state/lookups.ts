@@ -22,6 +22,10 @@ export function webChart_GetMainPanelByPanel(panel: _PanelParam | null | undefin
   return panel.panel_type === webChartPanelType.main ? panel : webChart_GetPanelParamByName(panel.belong)
 }
 
+/** The name of the chart that a panel belongs to, also of one that isn't there any more. */
+export const chartNameOf = (panelName: string | undefined): string | undefined =>
+  webChart_GetPanelParamByName(panelName)?.belong || panelName
+
 /** The panels of a chart that stand under each other, the main panel first. */
 export function stackOf(panel: _PanelParam): _PanelParam[] {
   const main = webChart_GetMainPanelByPanel(panel) ?? panel

@@ -7,8 +7,8 @@ import { getActualYByMagnet } from '../../axes/magnet'
 import { getValueByY } from '../../axes/priceScale'
 import { getXaxisIdx, webChart_getXInPanelByTimeStamp } from '../../axes/viewport'
 import { barsOfPanel } from '../../bars/barStore'
-import { webChart_RecordOperationType, webChartRecordNewOperation } from '../../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../../history/log'
+import { noteChanged } from '../../history/userChanges'
 import {
   convertDisplayXy2PanelIdxPrice,
   convertPanelIdxPrice2PanelXy,
@@ -178,7 +178,6 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   drawing.status = webChart_DrawObjStatus.be_selected
   webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, drawing)
   webChart_refresh_now(panel)
-  webChartRecordNewOperation(webChart_RecordOperationType.NEW_ONE)
   // While a tool stays in hand, the bar would lie over the next drawing.
   if (engine._curDrawingToolType < T.HORIZONTAL_LINE) tellSelectedLater(drawing)
 }
@@ -201,7 +200,7 @@ export function finishEditDrawObj(drawing: DrawObj, panel: _PanelParam): void {
   anchorPoints(drawing, panel)
   drawing.status = webChart_DrawObjStatus.be_selected
   engine.need_refresh = true
-  if (engine.webchart_current_editObj_isDrag) webChartRecordNewOperation(webChart_RecordOperationType.MODIFY)
+  if (engine.webchart_current_editObj_isDrag) noteChanged(drawing.belong, [drawing.name])
   clearDisplayCanvas()
 }
 

@@ -3,7 +3,6 @@
  * own paint lays the field over its box, so that it goes with the chart when prices move or the keyboard takes half of the
  * screen.
  */
-import { webChartRecordNewOperation } from '../../history/changeHook'
 import { noteChanged } from '../../history/userChanges'
 import { selectObject } from '../../objects/selection'
 import { placeholderColour } from '../../paint/colours'
@@ -25,6 +24,7 @@ const tapTime = 30
 
 interface Writing {
   readonly drawing: Drawing<TextOptions>
+  readonly textBefore: string
   /** Where a text that would leave the plot stands instead, px from its own place; and the sizes that this follows from. */
   shift: Point
   sizes?: string
@@ -57,7 +57,7 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   // A finger in the field sets the caret; the chart under it stays where it is.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
 
-  writing = { drawing, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
+  writing = { drawing, textBefore: drawing.value, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
   drawing.isEditing = true
   engine.need_refresh = true
   frame.append(field)
@@ -76,15 +76,12 @@ function moveCursorToEnd(field: HTMLTextAreaElement): void {
 }
 
 /** No step for undo: the text goes with its drawing. */
-function recordText({ belong, name }: DrawObj): void {
-  noteChanged(belong, [name])
-  webChartRecordNewOperation()
-}
+const recordText = ({ belong, name }: DrawObj): void => noteChanged(belong, [name])
 
 /** What was seen while it was written stays in sight: the text now belongs where the field stood. */
 function keepInSight(drawing: Drawing<TextOptions>, shift: Point): void {
   const panel = webChart_GetPanelParamByName(drawing.belong)
-  if (!panel || (shift.x === 0 && shift.y === 0)) return
+  if (!panel) return
   if (drawing.fixed) {
     const { x, y } = placeOf(drawing, panel)
     drawing.absolutePoints = [{ x: x + shift.x, y: y + shift.y }]
@@ -110,13 +107,14 @@ function finishWriting(): void {
 /** Does nothing when no text is being written. */
 export function removeEditText(): void {
   if (!writing) return
-  const { drawing, frame, shift } = writing
+  const { drawing, textBefore, frame, shift } = writing
+  const isMoved = shift.x !== 0 || shift.y !== 0
   writing = undefined
-  keepInSight(drawing, shift)
+  if (isMoved) keepInSight(drawing, shift)
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
-  recordText(drawing)
+  if (isMoved || drawing.value !== textBefore) recordText(drawing)
   frame.remove()
   repaint(drawing)
 }

@@ -1,0 +1,104 @@
+/**
+ * The one way in which a screen changes a chart for its user. Each change writes the fields and what hangs on them, is a step for
+ * undo, is named for the user's other devices, and has the chart painted and saved. What adds or deletes objects
+ * (`addIndicator.ts`, `copyDrawing.ts`, `deletion.ts`) does the same by itself.
+ */
+import type { Difference } from '../history/entries'
+import { _h_filterDifferentValue, _h_isSameObj, HISTORY_EVENTS, webchart_history_center } from '../history/log'
+import { fieldsOf, noteChanged } from '../history/userChanges'
+import { _webchart_obj_copy } from '../objects/drawObj'
+import { asKept, beginTrial, contentOf } from '../objects/passing'
+import { reset_draw_top_left_hocl_text } from '../render/crosshair'
+import { engine } from '../state/engine'
+import type { _PanelParam, DrawObj } from '../state/records'
+import { isIndexType } from '../vocabulary/toolTypes'
+import { putObjectFields, putPanelFields, settingsOf } from './putFields'
+
+/** Changes with the same record are one step, as long as anything is left of it: those of one drag, or of one open sheet. */
+type Step = object
+
+const steps = new WeakMap<Step, Difference>()
+
+/** Makes a change a part of its step, unless that has been undone, or something else has changed the same since. */
+function joinStep(panelName: string, step: Step | undefined, { from, to }: Difference): boolean {
+  const whole = step && steps.get(step)
+  if (!whole || !webchart_history_center.holds(panelName, whole)) return false
+  if (Object.keys(from).some((field) => field in whole.to && !_h_isSameObj(from[field], whole.to[field]))) return false
+  Object.assign(whole.from, { ...from, ...whole.from })
+  Object.assign(whole.to, to)
+  const isLeft = Object.keys(whole.to).some((field) => !_h_isSameObj(whole.from[field], whole.to[field]))
+  if (!isLeft) webchart_history_center.withdraw(panelName, whole)
+  return true
+}
+
+type Fields = Difference['from']
+
+/** The fields that become others, also those that an older record never had. */
+function differenceTo(record: object, values: Fields): Difference | undefined {
+  const known = new Map<string, unknown>(Object.entries(record))
+  const added = Object.keys(values).filter((field) => known.get(field) === undefined && values[field] !== undefined)
+  const changes = _h_filterDifferentValue(record, values)
+  if (added.length === 0) return changes
+  return {
+    from: { ...changes?.from, ...Object.fromEntries(added.map((field) => [field, undefined])) },
+    to: {
+      ...changes?.to,
+      ..._webchart_obj_copy(Object.fromEntries(added.map((field) => [field, values[field]])), true),
+    },
+  }
+}
+
+const isSwitch = (field: string): boolean => field.endsWith('_visibility')
+
+/** Without a chart there is nothing to change. `false` makes no step. */
+export function changePanel(panel: _PanelParam | undefined, values: Partial<_PanelParam>, step?: Step | false): void {
+  const changes = panel && differenceTo(asKept(panel), values)
+  if (!changes) return
+  const { name } = panel
+  const { from, to } = changes
+  const fields = Object.keys(to)
+  putPanelFields(panel, to)
+  engine.need_refresh = true
+  if (step === false || joinStep(name, step, changes)) {
+    noteChanged(name, fieldsOf(to))
+    return
+  }
+  if (fields.join() === 'k_line_type') {
+    const display = { from: Number(from.k_line_type), to: Number(to.k_line_type) }
+    webchart_history_center.set(name, undefined, HISTORY_EVENTS.CHANGE_LINE_STYLE, display)
+    return
+  }
+  const type = fields.every(isSwitch) ? HISTORY_EVENTS.K_LINE_OPTION_CHANGE : HISTORY_EVENTS.CHANGE_THEME_SETTING
+  webchart_history_center.set(name, undefined, type, changes)
+  if (step) steps.set(step, changes)
+}
+
+/** Another look, other settings or points of a drawing, or other settings of an indicator; also on which periods it shows. */
+export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, step?: Step): void {
+  const kept = asKept(obj)
+  const changes = differenceTo('points' in values ? contentOf(kept) : settingsOf(kept), values)
+  const periodChanges = _h_filterDifferentValue(kept.periodList, periodList as object)
+  const panelName = obj.draw_where || obj.belong
+  if (!panelName || !(changes || periodChanges)) return
+  putObjectFields(obj, changes?.to, periodChanges?.to)
+  engine.need_refresh = true
+  // The legend has the colours of the lines.
+  if (isIndexType(obj)) reset_draw_top_left_hocl_text()
+  if (changes && joinStep(panelName, step, changes)) {
+    noteChanged(panelName, [obj.name])
+    return
+  }
+  webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
+  if (step && changes) steps.set(step, changes)
+}
+
+/** Shows what an open sheet only tries on. Until `endTrial`, saved charts and undo have the fields that `kept` tells. */
+export function tryOn(record: _PanelParam | DrawObj, values: Fields, kept: () => Fields): void {
+  beginTrial(record, kept)
+  if ('panel_type' in record) Object.assign(record, values)
+  else {
+    const { periodList, ...others } = values
+    putObjectFields(record, others, periodList as Fields)
+  }
+  engine.need_refresh = true
+}
