@@ -5,7 +5,7 @@ import { createIndicator } from '../panels/addIndicator'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import type { IndexData } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
-import { indexNewDataType } from '../vocabulary/enumerations'
+import { indexNewDataType, specialTimezone } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
 import type { IndexBar } from './shared/indicator'
@@ -43,9 +43,14 @@ const isSeries = (type: number) =>
 const kinds = indexModules.codes().filter((type) => indexModules.find(type)?.calcNewData && isSeries(type))
 // With too few bars these keep nothing at all, and wait for the next full calculation.
 const withoutRecord: readonly number[] = [T.INDEX_TREND_VIDYA, T.INDEX_WILLIAMS_FRACTALS]
+// The live bars pass 22:00 UTC, at which the server's day begins, and midnight.
+const sinceTheDayBegan: readonly number[] = [T.INDEX_TREND_TWAP, T.INDEX_PROFILES_VWAP]
+const zonesOf = (type: number) => (sinceTheDayBegan.includes(type) ? ['UTC', specialTimezone] : ['UTC'])
 const cases = kinds.flatMap((type) =>
   [{}, ...(moreSettings[type] ?? [])].flatMap((settings) =>
-    (withoutRecord.includes(type) ? [20, 90] : [3, 20, 90]).map((barCount) => ({ type, settings, barCount })),
+    (withoutRecord.includes(type) ? [20, 90] : [3, 20, 90]).flatMap((barCount) =>
+      zonesOf(type).map((zone) => ({ type, settings, barCount, zone })),
+    ),
   ),
 )
 
@@ -59,8 +64,9 @@ const newestOf = (data: IndexData) =>
 
 afterEach(clearCharts)
 
-test.each(cases)('$type with $settings, from $barCount bars on', ({ type, settings, barCount }) => {
+test.each(cases)('$type with $settings, from $barCount bars on, $zone', ({ type, settings, barCount, zone }) => {
   const panel = addPanel('main', makeBars(barCount))
+  panel.trading_session.timezone = zone
   // An average since the day began has values from the market's first bar on, else from the next midnight.
   panelPointsMap.main[barCount - 1].isFirst = barCount === 20
   panel.offscreenCanvas.width = 1170

@@ -61,7 +61,7 @@ test('each day has its own average, with bands by how far that average has stray
   }
 })
 
-test('a period has values once its first bars are there, and the chart asks for them while that shows', async () => {
+test('a period has values once its first bars are there, and the chart asks for them while it is in view', async () => {
   const asked = vi.fn()
   webChart_registerMsgHandler('test', (type) => type === webChart_msgType.HISTORY_DATA && asked())
   // The newest bar is of the 10th of January, the oldest of December.
@@ -84,10 +84,12 @@ test('a period has values once its first bars are there, and the chart asks for 
   const near = (value: number) => expect.closeTo(value, 2)
   expect([valuesAt(0)[0], isAskedFor()]).toEqual([near(averageOf(all.slice(0, 229))), false])
   expect(valuesAt(229)[0]).toBeNaN()
+  panel.last_element_idx = 229
+  expect(isAskedFor()).toBe(true)
   // The market is no older.
   bars[299].isFirst = true
   index_profiles_vwap.calc?.(obj, 0, 390)
-  expect(valuesAt(229)[0]).toEqual(near(averageOf(all.slice(229))))
+  expect([valuesAt(229)[0], isAskedFor()]).toEqual([near(averageOf(all.slice(229))), false])
   webChart_registerMsgHandler('test')
 })
 

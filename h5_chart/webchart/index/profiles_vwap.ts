@@ -13,7 +13,7 @@ import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { barsOfWholePeriods, getTimeRange, periodsOf } from './shared/anchorPeriods'
+import { endOfKnownPeriods, getTimeRange, periodsOf } from './shared/anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
 import { drawLineByPriceArr, handleStep } from './shared/painters'
 import { legendValue } from './shared/series'
@@ -166,7 +166,7 @@ const average = indicator({
       deviations: steps.map(({ deviation }) => deviation),
     }
   },
-  knownBars: (bars, _settings, panel, { strandOption }) => barsOfWholePeriods(bars, strandOption.periodMode, panel),
+  knownEnd: (end, _settings, panel, { strandOption }) => endOfKnownPeriods(end, strandOption.periodMode, panel),
   inputs: ['periodMode', 'applyTo'],
   reach: () => 2,
   title: (_settings, { strandOption }) => strandOption.topLeftTitle,

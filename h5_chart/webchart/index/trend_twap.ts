@@ -3,7 +3,7 @@ import { indexModules } from '../objects/kinds'
 import { getOptionByValue, PeriodList } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { barsOfWholePeriods, getTimeRange, periodsOf } from './shared/anchorPeriods'
+import { endOfKnownPeriods, getTimeRange, periodsOf } from './shared/anchorPeriods'
 import { pricesOf, recurrence } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { byShift, line } from './shared/lines'
@@ -29,7 +29,7 @@ export const index_trend_twap = indicator({
     const counts = sum(() => 1, previous?.counts)
     return { array: totals.map((total, k) => total / counts[k]), totals, counts }
   },
-  knownBars: (bars, { period }, panel) => barsOfWholePeriods(bars, period, panel),
+  knownEnd: (end, { period }, panel) => endOfKnownPeriods(end, period, panel),
   reach: () => 2,
   title({ period, applyTo, shift }, { strandOption }) {
     const key = PeriodList.find(({ value }) => value === period)?.labelLangKey ?? ''

@@ -1,6 +1,6 @@
 /**
- * Asking the app for more history: when the view nears an end of what is stored, and while an average on the chart misses
- * the bars with which it began. It asks on every step of a drag, and after every page, as long as that holds: whether a
+ * Asking the app for more history: when the view nears an end of what is stored, and while an average in view misses the
+ * bars with which it began. It asks on every step of a drag, and after every page, as long as that holds: whether a
  * page is on its way, or none is left, the app knows.
  */
 import { webChart_GetDataAtBothEnds, webChart_GetPanelPoints, webChart_GetSuperpositionPoints } from '../bars/barStore'
@@ -9,7 +9,10 @@ import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../s
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_msgType } from '../vocabulary/enumerations'
-import { isIndexNeedDraw, shock_cache_data_end } from './indicatorResults'
+import { isIndexNeedDraw } from './indicatorResults'
+
+/** An average that began longer ago, such as that of a year on minutes, has no values. */
+const mostBarsBeyondView = 10_000
 
 export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   // Some call a moment late, when the chart may be gone.
@@ -25,10 +28,14 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   webChart_TryNeedMoreSuperpositionData(main)
 }
 
-/** Whether more bars could tell an average that shows when it began. Indicators compute only so many. */
+/** Whether more bars could tell an average in view when it began. */
 function hasUnknownStart(main: _PanelParam, count: number): boolean {
-  if (count === 0 || count >= shock_cache_data_end(0, main.offscreenCanvas.width)) return false
-  return _drawObjArray.some((obj) => indexDataMap[obj.name]?.lacksStart && isShownOn(obj, main))
+  const last = Math.min(main.last_element_idx, count - 1)
+  if (count - last > mostBarsBeyondView) return false
+  return _drawObjArray.some((obj) => {
+    const { end = 0, withoutStart = 0 } = indexDataMap[obj.name] ?? {}
+    return withoutStart > 0 && end - withoutStart <= last && isShownOn(obj, main)
+  })
 }
 
 const isShownOn = (obj: DrawObj, main: _PanelParam) => obj.belong === main.name && isIndexNeedDraw(obj, main)

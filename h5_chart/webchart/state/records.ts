@@ -416,8 +416,8 @@ export interface IndexData {
   begin?: number
   end?: number
   shift?: number
-  /** The newest bars have no values, as they follow from bars that are older than all that are loaded. */
-  lacksStart?: boolean
+  /** How many bars before `end` have no values, as these follow from bars that are older than all that are loaded. */
+  withoutStart?: number
   _top_left_TextArr?: TopLeftTextItem[]
   destroyed?: (obj: DrawObj) => void
   indexFileName?: string

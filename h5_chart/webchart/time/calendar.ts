@@ -1,7 +1,7 @@
 /** Dates in a zone: the days, weeks, months, quarters and years over a stretch of time, and the parts and text of a time. */
-import type { SummerWinterTable } from '../state/records'
+import type { SummerWinterTable, TradingSession } from '../state/records'
 import { webChart_TimeDisplayType } from '../vocabulary/enumerations'
-import { dayOf, monthOf, startOfMonth, startOfWeek, weekdayOf, weekNumberOf } from './dates'
+import { dayOf, monthOf, startOfMonth, startOfWeek, weekdayOf, weekNumberOf, yearOf } from './dates'
 import { DAY, HOUR, WEEK } from './lengths'
 import { instantOf, wallTime } from './zoneOffsets'
 
@@ -82,6 +82,32 @@ export function getRangesWithDST(
     const offset = summer.some(([begin, finish]) => from >= begin && from < finish) ? 3 * HOUR : 2 * HOUR
     return { start: from - offset, end: to - 1 - offset }
   })
+}
+
+type ServerClock = Pick<TradingSession, 'utc' | 'sumer_winter_time'>
+
+/** How far the server's clock is ahead of UTC: two hours, in summer three. Without a table the service tells what it is now. */
+function serverOffset(wall: number, { utc, sumer_winter_time: table }: ServerClock): number {
+  const summer = table[yearOf(wall)]?.summer
+  const isSummer = summer ? summer.some(([begin, finish]) => wall >= begin && wall < finish) : utc === 3
+  return (isSummer ? 3 : 2) * HOUR
+}
+
+/** The intervals of the server's own clock that cover two times; each ends where the next begins. */
+export function getServerRanges(
+  start: number,
+  end: number,
+  clock: ServerClock,
+  interval: CalendarInterval,
+): { start: number; end: number }[] {
+  const steps = checkedSteps(start, end, interval)
+  // The table changes the clocks two days early, while the market may still be open: that day ends by the old ones.
+  const instant = (wall: number) => wall - Math.min(serverOffset(wall - DAY, clock), serverOffset(wall, clock))
+  const ranges = Array.from(intervalsBetween(start + 2 * HOUR, end + 3 * HOUR, steps), ([from, to]) => ({
+    start: instant(from),
+    end: instant(to),
+  }))
+  return ranges.filter((range) => range.end > start && range.start <= end)
 }
 
 /** The instant of a date and time in a zone; an hour of 24 is the midnight that ends the date. NaN for an unknown zone. */

@@ -1,7 +1,8 @@
 /** The calendar periods at which anchored averages start again: days, weeks, months, quarters and years of the exchange. */
 import { findBarIndexByTime } from '../../bars/barStore'
+import { panelPointsMap } from '../../state/engine'
 import type { _PanelParam, KLinePoint } from '../../state/records'
-import { calendarIntervals, getRangesWithDST, getTimeRangesBetween } from '../../time/calendar'
+import { calendarIntervals, getServerRanges, getTimeRangesBetween } from '../../time/calendar'
 import { getPeriodDate } from '../../time/periodCodes'
 import { specialTimezone } from '../../vocabulary/enumerations'
 
@@ -19,24 +20,24 @@ export function getTimeRange(
   const unit = calendarIntervals[timeType]
   if (!unit || timeType <= getPeriodDate(period).type) return []
   return session.timezone === specialTimezone
-    ? getRangesWithDST(sTime, eTime, session.sumer_winter_time, unit)
+    ? getServerRanges(sTime, eTime, session, unit)
     : getTimeRangesBetween(session.timezone || undefined, sTime, eTime, unit)
 }
 
 /**
- * The bars, newest first, of periods that are there from their start. The oldest period may have begun before the oldest
- * bar, unless that is the market's first one. Bars as long as their period are all there.
+ * Where those of a chart's first `end` bars stop that can have a value: at the start of a period. That of the oldest one may lie
+ * beyond `end`. Where it isn't loaded, only the later periods count, unless the market has no older bar.
  */
-export function barsOfWholePeriods(
-  bars: readonly KLinePoint[],
-  timeType: number,
-  panel: _PanelParam,
-): readonly KLinePoint[] {
-  const [newest, oldest] = [bars[0], bars[bars.length - 1]]
-  if (!oldest || oldest.isFirst) return bars
-  const periods = getTimeRange({ sTime: oldest.t, eTime: newest.te, timeType }, panel)
-  if (periods.length === 0) return bars
-  return periods.length > 1 ? bars.slice(0, findBarIndexByTime(bars, periods[1].start - 1)) : []
+export function endOfKnownPeriods(end: number, timeType: number, panel: _PanelParam): number {
+  const bars = panelPointsMap[panel.name] ?? []
+  const oldest = bars[Math.min(end, bars.length) - 1]
+  if (!oldest) return end
+  // Bars as long as their period are all there.
+  const [period] = getTimeRange({ sTime: oldest.t, eTime: oldest.t, timeType }, panel)
+  if (!period) return end
+  const begin = findBarIndexByTime(bars, period.start - 1)
+  const isLoaded = begin < bars.length || bars[begin - 1].isFirst
+  return isLoaded ? begin : findBarIndexByTime(bars, period.end - 1)
 }
 
 /** For each bar, newest first, the place of its period among the periods: of the one in which it starts. */

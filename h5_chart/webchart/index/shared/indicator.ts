@@ -71,10 +71,10 @@ interface Declaration<Settings, Name extends string> {
     obj: DrawObj,
   ): Readonly<Record<Name, Series>> | undefined
   /**
-   * The bars that can have a value, where that isn't told by their number: an average since the day began has none on a day
-   * whose first bars aren't loaded. The chart then loads them.
+   * Where those of the chart's first `end` bars stop that can have a value, if their number doesn't tell: an average since the
+   * day began has none on a day whose first bars aren't loaded. The chart loads them as soon as that day is in view.
    */
-  knownBars?(bars: readonly KLinePoint[], settings: Settings, panel: _PanelParam, obj: DrawObj): readonly KLinePoint[]
+  knownEnd?(end: number, settings: Settings, panel: _PanelParam, obj: DrawObj): number
   inputs?: IndexModule['inputs']
   reach(settings: Settings): number
   /** "MA(10, SMA)" */
@@ -169,7 +169,9 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
       const panel = webChart_GetPanelParamByName(obj.belong)
       const { begin, bars } = barsToCompute(obj, firstIndex, width)
       if (!panel) return
-      const known = kind.knownBars?.(bars, settings, panel, obj) ?? bars
+      const end = begin + bars.length
+      const knownEnd = kind.knownEnd?.(end, settings, panel, obj) ?? end
+      const known = knownEnd === end ? bars : getElementsFrom(panel.name, begin, knownEnd)
       const series = kind.compute(known, settings, undefined, panel, obj)
       if (!series) return
       const [main] = Object.keys(series) as Name[]
@@ -178,13 +180,13 @@ export function indicator<Settings, Name extends string>(kind: Declaration<Setti
 
       const count = series[main].length
       const data: IndexData = {}
-      if (known.length === 0 && bars.length > 0) {
-        data.lacksStart = true
+      if (knownEnd < end) {
+        data.withoutStart = end - knownEnd
         // Whoever adds it to the chart does so after this.
-        if (!indexDataMap[obj.name]?.lacksStart) setTimeout(() => webChart_TryNeedMoreData(panel))
+        setTimeout(() => webChart_TryNeedMoreData(panel))
       }
-      if (count > 0 || !kind.titleAlone || data.lacksStart) {
-        Object.assign(data, series, { begin, end: begin + (kind.endsWithValues ? count : bars.length) })
+      if (count > 0 || !kind.titleAlone || data.withoutStart) {
+        Object.assign(data, series, { begin, end: kind.endsWithValues ? begin + count : Math.max(end, knownEnd) })
         moveBars(data, begin)
       }
       const results = resultsOf(obj, data)
