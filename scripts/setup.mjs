@@ -9,15 +9,17 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** Runs a command in the project folder and ends this process when it fails. */
-export function run(command, args, env = {}) {
-  const result = spawnSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } })
-  if (result.error) throw result.error
-  if (result.status !== 0) process.exit(result.status ?? 1)
+/** Runs a command in the project folder and ends this process when it fails, with an advice that helps then. */
+export function run(command, args, advice) {
+  const { error, status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' })
+  if (error) throw error
+  if (status === 0) return
+  if (advice) console.error(advice)
+  process.exit(status ?? 1)
 }
 
 /** Runs a tool that the packages bring. */
-export const tool = (name, args, env) => run(process.execPath, [binary(name), ...args], env)
+export const tool = (name, args, advice) => run(process.execPath, [binary(name), ...args], advice)
 
 function binary(name) {
   const [packageName, bin = packageName.split('/').pop()] = name.split(':')
