@@ -106,6 +106,12 @@ module.exports = {
       from: { path: '^h5_chart/' },
       to: { path: '^(news|standin)/' },
     },
+    {
+      name: 'the-stand-in-knows-only-settings-and-articles',
+      severity: 'error',
+      from: { path: '^standin/' },
+      to: { path: '^(h5_chart|news)/', pathNot: '^(h5_chart/settings|news/page/record)\\.ts$' },
+    },
     { name: 'nothing-unresolved', severity: 'error', from: {}, to: { couldNotResolve: true, pathNot: '\\?' } },
   ],
   options: {
