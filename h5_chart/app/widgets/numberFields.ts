@@ -15,7 +15,17 @@ function press({ target }: Event): void {
     target.setSelectionRange(target.value.length, target.value.length)
 }
 
+/** The tap that enters a field sets a caret: some phones do so before the page hears of the click, iPhones after that. */
+function click({ target }: Event): void {
+  if (!isEntering || !holdsFigure(target)) return
+  selectAll(target)
+  const { value } = target
+  setTimeout(() => {
+    // What has been typed by then stays.
+    if (target === document.activeElement && target.value === value) selectAll(target)
+  })
+}
+
 document.addEventListener('mousedown', press, true)
 document.addEventListener('focusin', ({ target }) => holdsFigure(target) && selectAll(target))
-// The tap that enters a field sets a caret after that.
-document.addEventListener('click', ({ target }) => isEntering && holdsFigure(target) && selectAll(target), true)
+document.addEventListener('click', click, true)

@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import './numberFields'
+
+let field: HTMLInputElement
+beforeEach(() => {
+  field = Object.assign(document.createElement('input'), { className: 'num', value: '0.01' })
+  document.body.append(field)
+})
+afterEach(() => field.remove())
+
+/** As on an iPhone, which sets the caret after the page has heard of the click. */
+function tap(caret: number): void {
+  field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+  field.focus()
+  field.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  field.setSelectionRange(caret, caret)
+}
+const nextTask = () => new Promise((done) => setTimeout(done))
+const selected = () => [field.selectionStart, field.selectionEnd]
+
+test('a tap selects the figure, and a second one sets the caret', async () => {
+  tap(2)
+  await nextTask()
+  expect(selected()).toEqual([0, 4])
+  tap(1)
+  await nextTask()
+  expect(selected()).toEqual([1, 1])
+})
+
+test('what is typed as soon as the field is tapped stays', async () => {
+  tap(2)
+  field.value = '2'
+  await nextTask()
+  expect(selected()).toEqual([1, 1])
+})
