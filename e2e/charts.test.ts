@@ -239,7 +239,13 @@ test('a chart is shared under a link of its own, with a preview, and saved as a 
   const { shareId } = (await chart.store<{ panelData: { shareId: string } }>('chart')).panelData
   expect(link).toContain(`/en/traders/chart/${users[0].uid}?sid=${shareId}`)
   const preview = chart.page.waitForRequest((request) => request.url().includes('postImgUrlByShareId'))
+  await chart.page.context().grantPermissions(['clipboard-read'])
+  // Where the system refuses, the sheet stays with the link.
+  await chart.page.evaluate(() => Object.assign(document, { execCommand: () => false }))
   await copy.tap()
+  await chart.page.evaluate(() => Reflect.deleteProperty(document, 'execCommand'))
+  await copy.tap()
+  expect(await chart.page.evaluate(() => navigator.clipboard.readText())).toBe(link)
   expect((await preview).postDataJSON()).toMatchObject({ shareId, imgUrl: expect.stringContaining('.png') })
 
   await openFeature('Screenshot')

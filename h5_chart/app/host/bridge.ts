@@ -31,23 +31,18 @@ export function nativeNavigate(type: number | undefined, params?: unknown): void
   callNative('navigateTo', params === undefined ? { type } : { type, params: JSON.parse(JSON.stringify(params)) })
 }
 
-export function copyToClipboard(text: string): void {
+/** False when the system has refused: the clipboard holds what it held before. */
+export function copyToClipboard(text: string): boolean {
+  if (isIosEnv) callNative('copyText', { text })
   const input = document.createElement('input')
-  input.value = text
+  // Nobody can write in it, so no keyboard comes up.
+  Object.assign(input, { value: text, readOnly: true })
   Object.assign(input.style, { position: 'fixed', left: '-9999px' })
   document.body.append(input)
-  if (isIosEnv) {
-    callNative('copyText', { text })
-  } else if (isIOS) {
-    const range = document.createRange()
-    range.selectNodeContents(input)
-    const selection = window.getSelection()
-    selection?.removeAllRanges()
-    selection?.addRange(range)
-    input.setSelectionRange(0, text.length)
-  } else {
-    input.select()
-  }
-  document.execCommand('copy')
+  // Some phones ignore `select()`, and iPhones copy only from the field that has the focus.
+  input.focus({ preventScroll: true })
+  input.setSelectionRange(0, text.length)
+  const isCopied = document.execCommand('copy')
   input.remove()
+  return isCopied || isIosEnv
 }
