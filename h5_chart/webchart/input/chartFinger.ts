@@ -1,28 +1,33 @@
 /** A finger that takes nothing: it moves the chart and leaves the selection as it is. Lifted where it came down, it is a tap. */
-import type { ChartTouch, Gesture } from './gesture'
-
-/** px that a finger may stray in a tap, in each direction. */
-const tapReach = 3
+import { stopCoasting } from './coasting'
+import { type ChartTouch, type Gesture, isBeyondTap } from './gesture'
 
 export class ChartFinger implements Gesture {
-  private hasMoved = false
+  /** It has gone farther than a finger strays that taps or rests. */
+  hasMoved = false
+  last: ChartTouch
 
   constructor(
     private readonly start: ChartTouch,
     private readonly drag: Gesture,
     private readonly tap: () => void,
-  ) {}
+  ) {
+    this.last = start
+  }
 
   move(touch: ChartTouch): boolean {
     const { start } = this
-    const way = Math.max(Math.abs(touch.clientX - start.clientX), Math.abs(touch.clientY - start.clientY))
-    this.hasMoved ||= way > tapReach
+    this.last = touch
+    this.hasMoved ||= isBeyondTap(touch.clientX - start.clientX, touch.clientY - start.clientY)
     return this.drag.move(touch)
   }
 
   end(touch: ChartTouch): void {
     this.drag.end?.(touch)
+    if (this.hasMoved) return
+    // So short a way is no flick, however quick it was.
+    stopCoasting()
     // A second finger makes it a pinch, and the page may have taken the touch for itself.
-    if (!this.hasMoved && touch.panel && touch.fingers.length === 0) this.tap()
+    if (touch.panel && touch.fingers.length === 0) this.tap()
   }
 }

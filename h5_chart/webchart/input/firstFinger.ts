@@ -71,7 +71,7 @@ function closeOpenEvent(touched: DrawObj | null, { offsetX, offsetY }: ChartTouc
   else events?.close?.(panel)
 }
 
-/** A drawing that may be moved goes with the finger at once. */
+/** A drawing that may be moved is in the hand from here on, and goes with the finger once that has gone farther than in a tap. */
 function hold(drawing: DrawObj, touch: ChartTouch, panel: _PanelParam): Gesture {
   // Another tool or undo may have ended its selection since: the first tap selects it anew.
   const selected = _drawObjArray.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)

@@ -25,5 +25,11 @@ export interface Gesture {
   end?(touch: ChartTouch): void
 }
 
+/** px that a finger may stray while it taps or rests: none lies quite still, and iPhones report every pixel. */
+export const tapReach = 8
+
+/** Whether a finger that has gone so far does more than that. */
+export const isBeyondTap = (x: number, y: number): boolean => Math.hypot(x, y) >= tapReach
+
 /** Nothing on the chart follows the finger, and neither does the page. */
 export const idle: Gesture = { move: () => true }

@@ -1,11 +1,11 @@
 /**
- * A drawing that a finger holds: it leaves its panel for the display canvas and goes with the finger, as a whole or by one
- * of its points. Letting it go records the change for undo. No finger rests quite still: a touch that ends where it began
- * leaves the drawing as it was, and until the drawing goes, a second finger makes it a pinch.
+ * A drawing that a finger holds: it leaves its panel for the display canvas and, once the finger has gone farther than in a
+ * tap, goes with it, as a whole or by one of its points. Letting it go records the change for undo. Until the drawing goes,
+ * the touch is a tap that selects it, and a second finger makes it a pinch.
  */
 import { _h_filterDifferentValue, type Difference, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dispatch'
-import { anchorBrushStroke } from '../objects/drawObj'
+import { anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { contentOf } from '../objects/passing'
 import { selectObject, tellSelectedLater, webChartUnselectedAll } from '../objects/selection'
@@ -20,11 +20,8 @@ import { finishEditDrawObj } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
 import { isDrawType } from '../vocabulary/toolTypes'
-import type { ChartTouch, Gesture } from './gesture'
+import { type ChartTouch, type Gesture, isBeyondTap, tapReach } from './gesture'
 import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
-
-/** px that a finger may go in a tap: in each direction to open the text editor, in both together to move nothing. */
-const tapReach = 3
 
 let inHand: HeldDrawing | undefined
 services.letDrawingGo = () => inHand?.letGo()
@@ -33,16 +30,18 @@ const placesOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x
 
 export class HeldDrawing implements Gesture {
   private readonly before: ReturnType<typeof contentOf>
-  private readonly placesBefore: Point[]
-  /** The step up to which the drawing has followed, and where the way began that it follows. */
-  private last: ChartTouch
-  private origin: Point
+  private placesBefore: readonly Point[] = []
+  /** Where on the display canvas the finger has taken the drawing, and where it has brought it. */
+  private readonly start: Point
+  private place: Point
+  /** How far the finger is ahead of that. */
+  private ahead: Point = { x: 0, y: 0 }
   private hasGone = false
 
   constructor(
     private readonly drawing: DrawObj,
     private readonly panel: _PanelParam,
-    private readonly start: ChartTouch,
+    touch: ChartTouch,
     /** A tap opens the text editor. */
     private readonly opensEditor: boolean,
     /** Before the finger came down. */
@@ -50,60 +49,86 @@ export class HeldDrawing implements Gesture {
   ) {
     engine._curEditDrawObj = drawing
     inHand = this
-    this.last = start
-    this.origin = { x: start.offsetX, y: start.offsetY }
+    this.start = { x: touch.offsetX, y: touch.offsetY }
+    this.place = this.start
     this.before = contentOf(drawing)
-    createMiniWindow(start, panel)
+    createMiniWindow(touch, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
-    for (const point of drawing.points) {
-      const [x, y] = [point.x + panel.x, point.y + panel.y]
-      Object.assign(point, { ing: 1, x, y, xEditing: x, yEditing: y })
-    }
-    this.placesBefore = placesOf(drawing)
     webChart_refresh_now(panel)
     drawing._isMouseDowning = true
-    this.follow(start)
+    this.bringTo(this.start)
   }
 
-  private follow(touch: ChartTouch): void {
-    const { drawing, panel, last } = this
-    const { offsetX: x, offsetY: y } = touch
+  private bringTo(place: Point): void {
+    const { drawing, panel } = this
     const ctx = engine._displayCtx
     if (!ctx) return
     clearDisplayCanvas()
-    drawToolsInEditMode(ctx, drawing, panel, x - last.offsetX, y - last.offsetY, x, y)
+    if (place === this.start) this.takeAnew()
+    const { x, y } = place
+    drawToolsInEditMode(ctx, drawing, panel, x - this.place.x, y - this.place.y, x, y)
     if (!factsOf(drawing).tagsTime) {
       clearOuterAreaOfPanel(panel)
       // That has taken the price off the axis as well.
       webchart_drawg_tool_axisMsg(ctx, drawing, panel)
     }
-    this.last = touch
+    this.place = place
+  }
+
+  /** The drawing as it was, whatever the magnet and the way have made of it, with its points on the display canvas. */
+  private takeAnew(): void {
+    const { drawing, panel } = this
+    this.putBack()
+    convertPanelIdxPrice2PanelXy(drawing, panel)
+    for (const point of drawing.points) {
+      const [x, y] = [point.x + panel.x, point.y + panel.y]
+      Object.assign(point, { ing: 1, x, y, xEditing: x, yEditing: y })
+    }
+    this.placesBefore = placesOf(drawing)
+    this.place = this.start
   }
 
   move(touch: ChartTouch): boolean {
     if (!this.isHeld()) return true
-    this.hasGone ||= this.isAway(touch)
+    const { panel } = this
+    this.hasGone ||= this.goes(touch)
     if (this.hasGone) {
       engine.webchart_current_editObj_isDrag = true
       this.drawing._isDraging = true
-      if (isXyInPanelDrawArea(touch.offsetX, touch.offsetY, this.panel)) this.follow(touch)
+      const place = this.placeUnder(touch)
+      if (isXyInPanelDrawArea(place.x, place.y, panel)) this.bringTo(place)
     }
-    updateMiniWindow(touch, this.panel)
+    updateMiniWindow(touch, panel)
     return true
   }
 
-  private isAway({ offsetX, offsetY }: ChartTouch): boolean {
-    return Math.abs(offsetX - this.origin.x) + Math.abs(offsetY - this.origin.y) > tapReach
+  /** The start itself when the finger has brought the drawing back to the pixel. */
+  private placeUnder({ offsetX, offsetY }: ChartTouch): Point {
+    const { start, ahead } = this
+    const [x, y] = [offsetX - ahead.x, offsetY - ahead.y]
+    const isBack = Math.abs(x - start.x) < 0.5 && Math.abs(y - start.y) < 0.5
+    return isBack ? start : { x, y }
+  }
+
+  /**
+   * The first px of the way stay between the finger and the drawing, which so begins without a jump. They are whole ones, or
+   * it could never be brought back to just where it was.
+   */
+  private goes({ offsetX, offsetY }: ChartTouch): boolean {
+    const { place, ahead } = this
+    const [x, y] = [offsetX - ahead.x - place.x, offsetY - ahead.y - place.y]
+    if (!isBeyondTap(x, y)) return false
+    const share = tapReach / Math.hypot(x, y)
+    this.ahead = { x: ahead.x + Math.round(x * share), y: ahead.y + Math.round(y * share) }
+    return true
   }
 
   isFirm(): boolean {
     return this.hasGone && this.isHeld()
   }
 
-  wait(touch: ChartTouch): void {
-    const { origin, last } = this
-    this.origin = { x: origin.x + touch.offsetX - last.offsetX, y: origin.y + touch.offsetY - last.offsetY }
-    this.last = touch
+  wait({ offsetX, offsetY }: ChartTouch): void {
+    this.ahead = { x: offsetX - this.place.x, y: offsetY - this.place.y }
   }
 
   /** Undo, other bars or a turned phone may have taken it out of the hand. */
@@ -132,13 +157,14 @@ export class HeldDrawing implements Gesture {
 
   end(touch: ChartTouch): void {
     if (!this.isHeld()) return
-    const { drawing, panel } = this
-    const isPinch = !this.hasGone && touch.fingers.length > 1
+    const { drawing, panel, hasGone } = this
+    const isPinch = !hasGone && touch.fingers.length > 1
     if (!isPinch) tellSelectedLater(drawing)
-    if (!isPinch && this.opensEditor && touch.panel && this.isNearStart(touch) && !drawing.isEditing) {
+    const isTap = !hasGone && !isPinch && touch.panel
+    if (isTap && this.opensEditor && !drawing.isEditing) {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }
-    const isMoved = this.hasGone && this.isAway(touch)
+    const isMoved = this.place !== this.start
     // What the finger has changed is told with its step.
     engine.webchart_current_editObj_isDrag = false
     const places = placesOf(drawing)
@@ -147,12 +173,6 @@ export class HeldDrawing implements Gesture {
     else this.putBack()
     this.release()
     if (isPinch) this.selectAsBefore(touch)
-  }
-
-  private isNearStart({ clientX, clientY }: ChartTouch): boolean {
-    const { start } = this
-    const way = (to: number, from: number) => Math.abs(Math.floor(to) - Math.floor(from))
-    return way(clientX, start.clientX) <= tapReach && way(clientY, start.clientY) <= tapReach
   }
 
   /**

@@ -23,7 +23,7 @@ import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { startChartPage } from '../testing/chartPage'
-import { tapAt, touchAt } from '../testing/fingers'
+import { holdAt, tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_addImage } from '../tools/shared/addImage'
 import {
@@ -44,6 +44,8 @@ const told = () =>
     .filter(([type]) => type !== webChart_msgType.CHART_TOUCH_MOVE && type !== webChart_msgType.NEW_DATA)
     .map(([type, data]) => (typeof data === 'object' ? names.get(type) : `${names.get(type)} ${data}`))
 const nextTask = () => new Promise((done) => setTimeout(done))
+
+type Place = [x: number, y: number]
 
 /** A line between two points, or one point, that shows nothing but can be touched. */
 const draw = (_ctx: CanvasRenderingContext2D, obj: DrawObj) => {
@@ -80,7 +82,7 @@ afterEach(async () => {
 })
 
 /** A drawing with anchors at these places of the panel, snapped to the slots. */
-function addDrawing(type: number, ...places: [x: number, y: number][]): DrawObj {
+function addDrawing(type: number, ...places: Place[]): DrawObj {
   const obj = createNewDrawingObj(type, panel)
   obj.status = status.normal
   obj.points = places.map(([x, y]) => {
@@ -96,14 +98,19 @@ const anchors = ({ points }: DrawObj) => points.map(({ t, yPrice }) => [t, yPric
 test('a finger that rests shows the crosshair, which follows it and goes with the next tap', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const finger = touchAt(100, 100)
-  vi.advanceTimersByTime(499)
+  vi.advanceTimersByTime(300)
+  // None rests quite still.
+  finger.moveTo(105, 104)
+  vi.advanceTimersByTime(199)
   expect(engine.showCrossLine).toBe(false)
   vi.advanceTimersByTime(1)
+  expect(engine.webchartContainerAreaMouseMove_event).toMatchObject({ offsetX: 105, offsetY: 104 })
+  const { xOffset } = panel
   expect(finger.moveTo(300, 120)).toBe(false)
   finger.moveTo(120, 120)
   finger.lift()
   expect(engine.showCrossLine).toBe(true)
-  expect(panel.xOffset, 'the chart stays').toBe(1000)
+  expect(panel.xOffset, 'the chart stays').toBe(xOffset)
   tapAt(100, 100)
   expect(told()).toEqual([
     'CLICK_BLANK_SPACE 1',
@@ -124,7 +131,8 @@ test.each<[string, () => { lift(): void }]>([
     'moves',
     () => {
       const finger = touchAt(200, 150)
-      finger.moveTo(201, 150)
+      finger.moveTo(208, 150)
+      finger.moveTo(200, 150)
       return finger
     },
   ],
@@ -156,7 +164,7 @@ test.each<[string, () => { lift(): void }]>([
 test('a drawing follows the finger, tells the app, and goes back with undo', async () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   const before = anchors(line)
-  const finger = touchAt(160, 100)
+  const finger = holdAt(160, 100)
   expect(line.status).toBe(status.edit_ing)
   expect(finger.moveTo(200, 130)).toBe(false)
   finger.moveTo(200, 140)
@@ -180,31 +188,30 @@ test('two taps that a busy phone hears at once select only what the second one m
   expect(told().at(-1)).toBe('CLICK_BLANK_SPACE 5')
 })
 
-test.each([
-  ['trembles on a handle', [[162, 101]], 0],
-  ['trembles on the line, beside the first point', [[108, 79]], 0],
-  [
-    'goes and comes back',
-    [
-      [200, 160],
-      [161, 101],
-    ],
-    0,
-  ],
-  ['goes 4 px', [[161, 103]], 1],
-] as const)('a finger that %s: with the strong magnet, undo knows of each change', async (_, way, steps) => {
-  panel.magnet_type = magnetType.STRONG
+test.each<[string, Place, number[], [number, number], _PanelParam['magnet_type']?]>([
+  ['strays in a tap on a handle', [160, 100], [107, 102], [0, 0], magnetType.STRONG],
+  ['strays in a tap on the line', [110, 80], [73, 80], [0, 0], magnetType.STRONG],
+  ['has gone 8 px', [160, 100], [108], [0, 0]],
+  ['has gone one more', [160, 100], [108, 109], [0, 1]],
+  ['goes far at once', [160, 100], [138], [0, 30]],
+  ['takes the whole line', [110, 80], [72, 50], [-22, -22]],
+  ['moves a handle a little after all', [160, 100], [140, 106], [0, -2]],
+  ['brings a handle back', [160, 100], [108, 140, 108], [0, 0], magnetType.STRONG],
+])('a finger that %s: the ends of the line move with it, and undo knows of it', async (_, from, way, moved, magnet) => {
+  panel.magnet_type = magnet ?? magnetType.NONE
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   const before = contentOf(line)
-  const isOnLine = way[0][0] < 160
-  const finger = isOnLine ? touchAt(110, 80) : touchAt(160, 100)
-  for (const [x, y] of way) finger.moveTo(x, y)
+  const finger = touchAt(...from)
+  for (const y of way) finger.moveTo(from[0], y)
   finger.lift()
   await nextTask()
-  expect(webchart_history_center.data.A?.h.length ?? 0).toBe(steps)
+  const heights = line.points.map(({ yPrice }) => Math.round(getYaxisValue(Number(yPrice), panel)))
+  expect(heights).toEqual([60 + moved[0], 100 + moved[1]])
+  const isMoved = moved[1] !== 0
+  expect(webchart_history_center.data.A?.h.length ?? 0).toBe(isMoved ? 1 : 0)
   expect([JSON.stringify(contentOf(line)) !== JSON.stringify(before), told().includes('TOOL_DRAW_CUD')]).toEqual([
-    steps > 0,
-    steps > 0,
+    isMoved,
+    isMoved,
   ])
   expect(line.status).toBe(status.be_selected)
 })
@@ -216,7 +223,7 @@ test('two fingers zoom when the first has come down on a drawing, which stands w
   const before = [line, other].map(anchors)
   const { rateLevel } = panel
   const first = touchAt(110, 80)
-  first.moveTo(112, 81)
+  first.moveTo(115, 85)
   const second = touchAt(200, 80)
   for (const x of [220, 240]) second.moveTo(x, 80)
   expect(panel.rateLevel).toBeGreaterThan(rateLevel)
@@ -233,7 +240,7 @@ test('two fingers zoom when the first has come down on a drawing, which stands w
 test('once a drawing has gone with the finger, another one neither zooms nor makes it jump', () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   const { rateLevel } = panel
-  const first = touchAt(160, 100)
+  const first = holdAt(160, 100)
   first.moveTo(160, 120)
   const second = touchAt(250, 100)
   second.moveTo(300, 100)
@@ -258,6 +265,16 @@ test('a finger on a chart that coasts flicks it on, and takes no drawing along',
   const { xOffset } = panel
   fling(60)
   expect([anchors(line), panel.xOffset - xOffset, line.status]).toEqual([before, 40, status.normal])
+})
+
+test('a tap that strays flicks no chart on, which the next tap would only stop', async () => {
+  const line = addDrawing(T.SLASH, [-900, 60], [900, 60])
+  const finger = touchAt(200, 150)
+  finger.moveTo(204, 152)
+  finger.lift()
+  await new Promise(requestAnimationFrame)
+  tapAt(200, 60)
+  expect([panel.xOffset, line.status]).toEqual([1004, status.be_selected])
 })
 
 test.each([
@@ -356,7 +373,7 @@ test('undo takes a drawing out of the hand, and then takes back its last step', 
 
 test('a drawing is let go when the finger leaves the chart, or the system takes the touch away', () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
-  const finger = touchAt(160, 100)
+  const finger = holdAt(160, 100)
   finger.moveTo(200, 130)
   finger.moveTo(200, 600)
   finger.lift()
@@ -408,7 +425,7 @@ test.each<[string, () => unknown, 'the indicator' | 'nothing' | 'the line']>([
     'trembles in a tap',
     () => {
       const finger = touchAt(200, 150)
-      finger.moveTo(202, 151)
+      finger.moveTo(205, 155)
       finger.lift(100)
     },
     'the indicator',
@@ -496,10 +513,10 @@ test('a handle on show is taken before newer drawings that lie over it, and only
 })
 
 test.each([
-  ['a text', T.TEXT, 3, 1],
-  ['a text', T.TEXT, 4, 0],
+  ['a text', T.TEXT, 5, 1],
+  ['a text', T.TEXT, 6, 0],
   ['a note', T.NOTE, 0, 0],
-])('%s (%i) tapped again and lifted %i px away opens the editor %i times', (_, type, way, times) => {
+])('%s (%i) tapped again and lifted %i px beside and above opens the editor %i times', (_, type, way, times) => {
   addDrawing(type, [100, 100])
   tapAt(100, 100)
   // As undo and another tool do.

@@ -99,7 +99,7 @@ export class MouseEventHandler {
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
     if (!(gesture instanceof ChartFinger) || area === webChartWorkAreaType.Y_AREA) return
     this.longPress = setTimeout(() => {
-      this.gesture = new CrosshairDrag(touch)
+      this.gesture = new CrosshairDrag(gesture.last)
     }, longPressTime)
   }
 
@@ -110,10 +110,10 @@ export class MouseEventHandler {
     let isTaken = true
     if (targetTouches.length !== this.fingers.length) gesture.wait?.(this.read(event, targetTouches[0]))
     else {
-      clearTimeout(this.longPress)
       services.hideIntroduce()
       webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)
       isTaken = gesture.move(this.read(event, targetTouches[0]))
+      if (gesture instanceof ChartFinger && gesture.hasMoved) clearTimeout(this.longPress)
     }
     // Once the page scrolls, it can't be held any more.
     if (isTaken && event.cancelable) event.preventDefault()

@@ -1,4 +1,5 @@
 /** Fingers for tests: each touches what lies under it, moves and lifts as on a phone, with real touch events. */
+import { tapReach } from '../input/gesture'
 
 interface Finger {
   /** False when the chart has taken the step, so that the page can't scroll. `ms`: the time since the last step. */
@@ -51,6 +52,13 @@ export function touchAt(x: number, y: number): Finger {
     lift: (ms = 16) => leave('touchend', ms),
     cancel: () => leave('touchcancel', 16),
   }
+}
+
+/** A finger that has gone far enough to take a drawing along. Its further places are those to which it brings that. */
+export function holdAt(x: number, y: number): Finger {
+  const finger = touchAt(x, y)
+  finger.moveTo(x + tapReach + 1, y)
+  return { ...finger, moveTo: (toX, toY, ms) => finger.moveTo(toX + tapReach, toY, ms) }
 }
 
 export const tapAt = (x: number, y: number): void => touchAt(x, y).lift()

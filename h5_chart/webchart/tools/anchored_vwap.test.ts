@@ -12,7 +12,7 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
-import { tapAt, touchAt } from '../testing/fingers'
+import { holdAt, tapAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import '../index/shock_rsi'
@@ -107,7 +107,7 @@ test('its anchor alone moves, never into the future, and waits for a bar that is
   expect(drawing.dataRemember.data.res).toEqual([expect.closeTo(expected(0).average)])
 
   const { x, y } = drawing.points[0]
-  const finger = touchAt(panel.x + x, panel.y + y)
+  const finger = holdAt(panel.x + x, panel.y + y)
   finger.moveTo(panel.x + xOf(5), panel.y + y)
   finger.moveTo(panel.x + xOf(10), panel.y + y)
   finger.lift()

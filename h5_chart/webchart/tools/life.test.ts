@@ -17,7 +17,7 @@ import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
-import { tapAt, touchAt } from '../testing/fingers'
+import { holdAt, tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType, magnetType } from '../vocabulary/enumerations'
@@ -137,7 +137,7 @@ function findGrip(drawing: DrawObj): Point {
 }
 
 function drag({ x, y }: Point, dx: number, dy: number): void {
-  const finger = touchAt(x, y)
+  const finger = holdAt(x, y)
   finger.moveTo(x + dx / 2, y + dy / 2)
   finger.moveTo(x + dx, y + dy)
   finger.lift()
@@ -159,9 +159,9 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   // Out and back again is no change.
   panel.magnet_type = magnetType.STRONG
   for (const grip of [findGrip(drawing), ...drawing.points.slice(0, heldPoints[type])].map(({ x, y }) => ({ x, y }))) {
-    const finger = touchAt(grip.x, grip.y)
+    const finger = holdAt(grip.x, grip.y)
     finger.moveTo(grip.x + 40, grip.y + 20)
-    finger.moveTo(grip.x + 1, grip.y - 1)
+    finger.moveTo(grip.x, grip.y)
     finger.lift()
     removeEditText()
     expect(contentOf(drawing)).toEqual(placed)

@@ -15,7 +15,7 @@ import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, DrawObj, KLinePoint, TickData } from '../state/records'
 import { dropProfile, type RangeRequest, rangeProfileOf, volumnDistributionData } from '../state/volumeProfiles'
 import { startChartPage } from '../testing/chartPage'
-import { tapAt, touchAt } from '../testing/fingers'
+import { holdAt, tapAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -120,7 +120,7 @@ test('another setting asks for other rows and keeps the old ones until they come
   expect(asked).toHaveLength(2)
 
   const [{ x, y }] = drawing.points
-  const finger = touchAt(panel.x + x, panel.y + y)
+  const finger = holdAt(panel.x + x, panel.y + y)
   finger.moveTo(panel.x + x - panel.wItem, panel.y + y)
   finger.moveTo(panel.x + x - 2 * panel.wItem, panel.y + y)
   expect(rangeProfileOf(drawing)).toBeUndefined()
