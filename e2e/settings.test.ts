@@ -1,6 +1,7 @@
 /** The chart's settings under a trader's thumb: each holds at once, and can be undone. */
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
+import { phone } from './browser'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
@@ -153,4 +154,30 @@ test('a template that was saved by day leaves a dark page dark and the newest ca
   expect(look).toMatchObject({ _themeOption: colours, _buyPrice_line: { lineColor: '#3366ff' } })
   await page.getByRole('button', { name: 'Undo' }).first().tap()
   await expect.poll(shown).toEqual(before)
+})
+
+test('a screenshot is saved without the pictures whose hosts take the connection and don’t answer', async () => {
+  const app = await browser.newContext(phone)
+  const awaited = new Set<string>()
+  await app.route('**', (route) => {
+    const request = route.request()
+    if (request.resourceType() === 'image') awaited.add(new URL(request.url()).pathname)
+    else route.continue()
+  })
+  const [user] = users
+  const chart = await ChartPage.open(app, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const { page } = chart
+  const stock = { ...standin.control.stock({ symbolId: '5625', kline: 1 }), logoUrl: ['https://logos.test/gold.png'] }
+  await chart.call('openChart', JSON.stringify(stock))
+  await chart.hasBars()
+  await expect.poll(() => awaited).toContain('/gold.png')
+  await page.evaluate(() => {
+    Object.assign(window, { native: { saveImage: (json: string) => Object.assign(window, { saved: json }) } })
+  })
+  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByText('Screenshot', { exact: true }).tap()
+  await page.getByText('Generating Image').waitFor()
+  await page.waitForFunction(() => 'saved' in window)
+  await page.locator('.van-toast').waitFor({ state: 'hidden' })
+  expect([...awaited]).toEqual(expect.arrayContaining(['/img/ownHeader.svg', '/img/avatar.svg']))
 })

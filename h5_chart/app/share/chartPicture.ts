@@ -1,9 +1,9 @@
 /** Paints the chart on show, with the legend over it, into one canvas. */
-import html2canvas from 'html2canvas-pro'
 import { nextTick } from 'vue'
 import { webChart_refresh_now, webChartPanelType } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { currentPanel } from '../stores/chart'
+import { paintPart } from './pagePainter'
 
 /** The painter works on a copy of the page, whose styles may still be loading. */
 const hasStyles = (page: Document) =>
@@ -22,10 +22,8 @@ const buttons = '.tap, .fold'
 
 /** The names and values over the chart. The engine's canvases are sharper than a copy of them, so they are left out here. */
 const paintLegend = (screen: HTMLElement, scale: number) =>
-  html2canvas(screen, {
+  paintPart(screen, {
     scale,
-    useCORS: true,
-    logging: false,
     backgroundColor: null,
     ignoreElements: (element) => element.parentElement?.id === 'web-chart-container' || element.matches(buttons),
     onclone: async (page, copy) => {

@@ -1,9 +1,10 @@
 /** Lays out the picture that a trader passes on: the brand, who took it and when, and the framed chart. */
-import { env, pageSettings } from '../../env'
+import { pageSettings } from '../../env'
 import { _draw_round_rect } from '../../webchart/engine'
 import { dateText } from '../format/inOrder'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
+import { loadImage } from './remotePictures'
 
 const margin = 20
 const headHeight = 112
@@ -14,20 +15,6 @@ const avatarSize = 32
 const colours = {
   light: { ground: '#ffffff', name: '#222323', note: '#909595', frame: '#b9bbba' },
   dark: { ground: '#111214', name: '#adb1b9', note: '#414347', frame: '#35373b' },
-}
-
-/** The settings name the pictures of the brand by their paths on the image host. */
-export const addressOf = (path: string) => (path.startsWith('/') ? (pageSettings.imageHost || env.tlApi) + path : path)
-
-/** An image that doesn't load is left out of the picture. */
-function loadImage(path: string): Promise<HTMLImageElement | undefined> {
-  return new Promise((resolve) => {
-    const image = new Image()
-    image.crossOrigin = 'anonymous'
-    image.onload = () => resolve(image)
-    image.onerror = () => resolve(undefined)
-    image.src = addressOf(path)
-  })
 }
 
 function loadImages() {
