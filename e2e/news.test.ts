@@ -233,11 +233,16 @@ test('a wide table scrolls to its last column, and pictures keep their proportio
   expect(await right('#last')).toBeLessThanOrEqual(300)
 })
 
-test('a player keeps its proportions in the boxes that articles build for one, and a table gives its texts room', async () => {
+test('a player keeps its proportions in the boxes that articles build for one, a chart its height, and a table gives its texts room', async () => {
   const player = (style: string, height = '') =>
     `<div style="${style}"><iframe src="about:blank" height="${height}" style="position: absolute; height: 100%"></iframe></div>`
+  const charts = [
+    'width="100%" height="400"',
+    'height="400" style="width: 0; min-width: 100%"',
+    'style="height: 25rem"',
+  ]
   const content = `${player('position: relative; height: 0; padding-bottom: 56.25%; overflow: hidden')}${player('height: 700px', '700')}
-    <p id="under">under</p><table width="300"><tr><td width="20">2026-12-24</td><td id="text">${'a comfortable line '.repeat(6)}</td>
+    <p id="under">under</p>${charts.map((size) => `<iframe class="chart" ${size}>No frames here.</iframe>`).join('')}<table width="300"><tr><td width="20">2026-12-24</td><td id="text">${'a comfortable line '.repeat(6)}</td>
     <td>${'The rate stays where it is. '.repeat(3)}</td></tr></table>`
   const page = await open('article', { news: { newsId: 1, content } })
   const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!
@@ -248,6 +253,8 @@ test('a player keeps its proportions in the boxes that articles build for one, a
   }
   expect(second.y - first.y - first.height).toBeLessThan(40)
   expect((await boxOf('#under')).y - second.y - second.height).toBeLessThan(40)
+  for (const chart of await page.locator('.chart').all())
+    expect(await chart.boundingBox()).toMatchObject({ width: 350, height: 400 })
   const text = await boxOf('#text')
   expect(text.width).toBeGreaterThan(180)
   expect(text.height).toBeLessThan(200)
@@ -424,7 +431,8 @@ test.each([
     box.scrollBy(2000, 0)
     const letters = document.createRange()
     letters.selectNodeContents(cell)
-    return letters.getBoundingClientRect().right <= box.getBoundingClientRect().right
+    // It scrolls by whole pixels.
+    return letters.getBoundingClientRect().right < box.getBoundingClientRect().right + 1
   })
   expect(isReached).toBe(true)
 })

@@ -203,7 +203,8 @@ test('a text of its own size keeps its relation to the page’s text at every fo
   const cases: [attributes: string, size: number][] = [
     ['style="font-size: 12pt"', 16],
     ['style="font: bold 20px/1 Arial"', 20],
-    ['style="font-size: 1rem"', 16],
+    ['style="font: 1.25rem/1.5 Arial"', 20],
+    ['style="font-size: calc(1rem + 2px)"', 18],
     ['style="font-size: x-large"', 24],
     ['style="font-size: 5vw"', 16],
     ['style="font-size: 7px"', 13],
@@ -227,6 +228,27 @@ test('a text of its own size keeps its relation to the page’s text at every fo
     expect(sizeOf($('.abstract_text i'))).toBeCloseTo(sizeOf($('.abstract_text')))
   }
   style.remove()
+})
+
+test('what an article measures in rem is as large as its maker saw it, and its words stay', () => {
+  const cases: [markup: string, property: string, value: string][] = [
+    ['<p style="padding: 1.5rem .5REM; position: fixed">', 'padding', '24px 8px'],
+    ['<p style="/* it\'s */ width: calc(100% - 2rem * 3)">', 'width', 'calc(100% - 96px)'],
+    ['<p style="--gap-1rem: 1e1rem; column-gap: var(--gap-1rem)">', '--gap-1rem', '160px'],
+    ['<p style="background-image: url(1.5rem.png)">', 'background-image', 'url("1.5rem.png")'],
+    ['<p style="--words: \'1.5rem\' url(1rem.png) 1rem">', '--words', "'1.5rem' url(1rem.png) 16px"],
+    ['<svg style="stroke-width: .25rem">', 'stroke-width', '4px'],
+  ]
+  render({ content: cases.map(([markup]) => `${markup}</p></svg>`).join('') })
+  const styles = [...document.querySelectorAll<HTMLElement>('.news_details [style]')].map(({ style }) => style)
+  expect(styles.map((style, i) => style.getPropertyValue(cases[i]![1]).trim())).toEqual(
+    cases.map(([, , value]) => value),
+  )
+  expect(styles.map(({ position }) => position).join('')).toBe('')
+
+  const words = 'aria-label="1.5rem"><title>1.5rem</title></text>'
+  render({ content: `<svg><text x="1rem" dy="-.5rem" stroke-dasharray="1rem, 2 3%" ${words}</svg>` })
+  expect($('.news_details svg').innerHTML).toBe(`<text x="16px" dy="-8px" stroke-dasharray="16px, 2 3%" ${words}`)
 })
 
 test('a summary that isn’t a text is left out', () => {

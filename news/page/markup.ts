@@ -3,6 +3,8 @@ import DOMPurify, { type Config } from 'dompurify'
 import { settleBoxTables } from './boxTables'
 import { div } from './dom'
 import { settleColours } from './inks'
+import { plainPixels } from './media'
+import { settleRem } from './rem'
 import { settleSize } from './sizes'
 
 const articleRules: Config = {
@@ -111,6 +113,12 @@ function frameTable(table: Element): void {
   box.append(table)
 }
 
+/** What takes any width, such as a chart, was made for its height. A film has none: it keeps the shape of a screen. */
+function ownHeight(frame: HTMLIFrameElement): string {
+  const [width, height] = (['width', 'height'] as const).map((side) => plainPixels(frame.style[side] || frame[side]))
+  return height && !width ? `${height}px` : ''
+}
+
 /**
  * Articles keep room for a player with heights and paddings around it, and lay it over them. Here it has a box of its own,
  * and a film that knows its size needs none.
@@ -125,8 +133,9 @@ function framePlayer(player: Element): void {
   }
   // A hidden frame, such as a counter of readers, needs no room.
   if (!(player instanceof HTMLIFrameElement) || player.style.display === 'none') return
-  player.removeAttribute('style')
   const box = div('player_box')
+  box.style.height = ownHeight(player)
+  player.removeAttribute('style')
   player.replaceWith(box)
   box.append(player)
 }
@@ -136,8 +145,10 @@ export function articleMarkup(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
   for (const field of article.querySelectorAll(formFields)) field.remove()
+  settleRem(article)
   settleBoxTables(article)
-  for (const element of article.querySelectorAll(`[style], font[size], ${tableParts}`)) {
+  // A frame's style tells its height, and goes later.
+  for (const element of article.querySelectorAll(`[style]:not(iframe), font[size], ${tableParts}`)) {
     if (element instanceof HTMLElement || element instanceof SVGElement) leaveToPage(element)
     else element.removeAttribute('style')
   }

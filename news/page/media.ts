@@ -21,10 +21,10 @@ export function completeAddresses(body: HTMLElement): void {
 }
 
 /** A plain number of pixels; anything else reserves no room. */
-function pixels(image: HTMLImageElement, name: string): number {
-  const value = image.getAttribute(`data-${name}`) || image.getAttribute(name) || ''
-  return /^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0
-}
+export const plainPixels = (value: string) => (/^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0)
+
+const pixels = (image: HTMLImageElement, name: string) =>
+  plainPixels(image.getAttribute(`data-${name}`) || image.getAttribute(name) || '')
 
 /** Pictures without a ground of their own are made for white paper, and nothing tells which have one. Icons do without. */
 const smallestChart = 100

@@ -3,8 +3,8 @@
  * keep that relation to the page's text, and so grow and shrink with the reader's font level.
  */
 
-/** How many pixels a unit has beside a text of the usual size. A page from elsewhere has its own "rem". */
-const units: Record<string, number | undefined> = { px: 1, pt: 4 / 3, rem: 16 }
+/** How many pixels a unit has beside a text of the usual size. */
+const units: Record<string, number | undefined> = { px: 1, pt: 4 / 3 }
 const words = ['x-small', 'small', 'medium', 'large', 'x-large', 'xx-large', 'xxx-large']
 const wordPixels = [10, 13, 16, 18, 24, 32, 48]
 const isRelative = /^(smaller|larger|[\d.]+(em|%))$/
@@ -24,7 +24,7 @@ function sizeOfTag(element: HTMLElement): string {
 
 export function settleSize(element: HTMLElement): void {
   const { style } = element
-  const wanted = style.fontSize || sizeOfTag(element)
+  const wanted = (style.fontSize || sizeOfTag(element)).replace(/^calc\((.*)\)$/, '$1')
   if (!wanted) return
   const amount = Number.parseFloat(wanted)
   // Texts that nobody is meant to see have no size at all.
