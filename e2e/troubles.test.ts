@@ -3,6 +3,7 @@ import type { Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { orderStatus } from '../standin/services/orders'
 import { users } from '../standin/users'
+import { phone } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
@@ -126,6 +127,36 @@ test('a symbol whose terms are lost after a change of period opens once they com
   await expect.poll(shownSymbol).toBe(yen)
   await chart.isLoaded()
   await chart.expectMarketBars(0, 5, yen)
+})
+
+test('services may write ids as numbers, and null for a setting that a user never had', async () => {
+  await chart.close()
+  const context = await browser.newContext(phone)
+  const numbered = (text: string) => text.replace(/("symbolId":|"stockIds":\[)"(\d+)"/g, '$1$2')
+  await context.route(/\/(quotes|trade)\//, async (route) => {
+    const response = await route.fetch()
+    const body = numbered(await response.text())
+    const isConfig = route.request().url().includes('getUseChartConfig')
+    await route.fulfill({ response, body: isConfig ? body.replace('"data":{', '$&"quickTradePos":null,') : body })
+  })
+  await context.routeWebSocket(/./, (socket) => {
+    socket.connectToServer().onMessage((frame) => {
+      socket.send(typeof frame === 'string' ? numbered(frame) : Buffer.from(numbered(String(frame))))
+    })
+  })
+  const [user] = users
+  chart = await ChartPage.open(context, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars(500)
+  await page.locator('.legend .symbol').tap()
+  await page.locator('.sheet').getByText('Forex', { exact: true }).tap()
+  await page.locator('.sheet').getByText('USD-JPY').tap()
+  await expect.poll(shownSymbol).toBe(yen)
+  await chart.isLoaded()
+  await chart.expectMarketBars(1, 1, yen)
+  const price = () => page.locator('.quick-trade .buy .num').textContent()
+  const first = await price()
+  await expect.poll(price).not.toBe(first)
 })
 
 test('another symbol shows loading until its bars are there', async () => {

@@ -16,6 +16,7 @@ import {
 import { eventBus } from './eventBus'
 import { closeDialog } from './host/dialogs'
 import { closeToast } from './host/kit'
+import { parseJson } from './net/json'
 import { QuoteSocket } from './net/QuoteSocket'
 import type { Stock } from './records'
 import { replayController } from './replay/entry'
@@ -57,7 +58,7 @@ class HostMistake extends Error {}
 function recordIn<Fields extends object>(json: string, isRight: (given: Fields) => boolean = () => true): Fields {
   let given: Fields | undefined
   try {
-    given = JSON.parse(json)
+    given = parseJson(json)
   } catch {
     // No record either.
   }
@@ -189,12 +190,11 @@ export function installNativeHooks(): void {
 
     openChart(json: string): void {
       logWithTime('打开图表', String(json).slice(-loggedTail))
-      const stock = recordIn<Stock>(json, ({ symbolId }) => isId(symbolId))
+      const stock = recordIn<Stock>(json, ({ symbolId }) => isText(symbolId))
       const open = () => {
         leaveChart()
         webchart_history_center.cleanAll()
-        // Ticks name their symbol by a text.
-        variety.updateStock({ ...stock, symbolId: String(stock.symbolId) }, { isChange: true })
+        variety.updateStock(stock, { isChange: true })
         eventBus.emit('createChart')
       }
       if (main.popupCount === 0 && main.dialogCount === 0) {

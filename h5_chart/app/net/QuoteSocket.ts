@@ -3,6 +3,7 @@ import { env, logWithTime } from '../../env'
 import { eventBus, type PageEvents } from '../eventBus'
 import type { OrderRecord } from '../records'
 import { SocketCmd } from '../tables/sockets'
+import { parseJson } from './json'
 import { PushSocket } from './PushSocket'
 import { randomDigits } from './signature'
 
@@ -85,7 +86,7 @@ export class QuoteSocket extends PushSocket {
 
   protected override onmessage(event: MessageEvent): void {
     try {
-      this.receive(JSON.parse(event.data))
+      this.receive(parseJson(event.data))
     } catch (error) {
       console.warn('A frame of the quote socket could not be read', error)
     }
@@ -96,7 +97,7 @@ export class QuoteSocket extends PushSocket {
       logWithTime('收到市场状态推送', data)
       eventBus.emit('quote_status_socket', data as PageEvents['quote_status_socket'][0])
     } else if (cmd === SocketCmd.CHARTSYNC) {
-      const sync: SyncFrame = JSON.parse(String(data))
+      const sync: SyncFrame = parseJson(String(data))
       if (sync.type === 'chartData') eventBus.emit('updateChart', sync.data as PageEvents['updateChart'][0])
       if (sync.type === 'syncSwitch') eventBus.emit('setChartSync', Boolean(sync.data.enabled))
     } else if (cmd === SocketCmd.ORDERUPDATE) {

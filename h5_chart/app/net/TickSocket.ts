@@ -6,6 +6,7 @@ import type { TickArray } from '../../webchart/engine'
 import { eventBus, type PageEvents, type Tick } from '../eventBus'
 import type { SnapshotRecord, TickRecord } from '../records'
 import { TickCategory, TickType } from '../tables/sockets'
+import { parseJson } from './json'
 import { PushSocket } from './PushSocket'
 import { quotesApi } from './quotesApi'
 
@@ -109,7 +110,7 @@ export class TickSocket extends PushSocket {
     clearInterval(this.postsnapTimer)
     this.postsnapTimer = undefined
     try {
-      this.receive(JSON.parse(this.decoder.decode(event.data)))
+      this.receive(parseJson(this.decoder.decode(event.data)))
     } catch (error) {
       console.warn('A frame of the tick socket could not be read', error)
     }

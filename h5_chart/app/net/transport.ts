@@ -1,4 +1,5 @@
 /** One HTTP request and its answer. Who signs it, and what the answer means, is the client's business. */
+import { parseJson } from './json'
 
 export interface HttpRequest {
   readonly method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -32,7 +33,7 @@ const headerText = (value: string): string => value.replace(/[^\t\x20-\x7e\x80-\
 
 function parse(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     return undefined
   }

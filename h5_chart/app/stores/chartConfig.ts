@@ -35,7 +35,8 @@ export function useChartConfig() {
 
   function modifyChartSetting(values: Partial<ChartSettings>, post = false): void {
     for (const key of Object.keys(defaultSettings) as (keyof ChartSettings)[]) {
-      if (values[key] !== undefined) Object.assign(setting.value, { [key]: values[key] })
+      // The server has null for what a user never had.
+      Object.assign(setting.value, { [key]: values[key] ?? setting.value[key] })
     }
     writeStorage('chartSetting', setting.value)
     if (post && useMainStore().isLogin) {

@@ -43,11 +43,12 @@ const pass = (ms = 100_000) => vi.advanceTimersByTimeAsync(ms)
 
 test('the server’s settings replace those of the device, but none that the user has changed while they were asked for', async () => {
   ask.mockRejectedValueOnce(noAnswer())
-  Object.assign(server[7], { kLineTime: 1, ohlcDisplay: 3 })
+  // The last one is of a user who never had it.
+  Object.assign(server[7], { kLineTime: 1, ohlcDisplay: 3, quickTradePos: null })
   start('7')
   useChartStore().modifyChartSetting({ kLineTime: 2 })
   await pass()
-  expect(useChartStore().setting).toMatchObject({ kLineTime: 2, ohlcDisplay: 3 })
+  expect(useChartStore().setting).toMatchObject({ kLineTime: 2, ohlcDisplay: 3, quickTradePos: 2 })
   expect([tools(), useChartStore().collectIndexList]).toEqual([[6, 7], [208]])
   expect([ask.mock.calls.length, post.mock.calls.length]).toEqual([2, 0])
 })

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { parseJson } from './json'
+
+test.each([
+  ['{"symbolId":562512062912135168,"id":7}', { symbolId: '562512062912135168', id: 7 }],
+  ['[{"a":{"symbolId" : 5625 }},{"symbolId":"5625"}]', [{ a: { symbolId: '5625' } }, { symbolId: '5625' }]],
+  ['{"data":{"stockIds":[562512062912135168, 7]}}', { data: { stockIds: ['562512062912135168', '7'] } }],
+  // No symbol, a figure that is none, and a text that only looks like it.
+  ['{"symbolId":null}', { symbolId: null }],
+  ['{"symbolId":0}', { symbolId: 0 }],
+  ['{"symbolId":5.5}', { symbolId: 5.5 }],
+  ['{"text":"{\\"symbolId\\":7}"}', { text: '{"symbolId":7}' }],
+])('%s names its symbols by texts', (text, expected) => {
+  expect(parseJson(text)).toEqual(expected)
+})
