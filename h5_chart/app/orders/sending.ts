@@ -9,7 +9,7 @@ import { ordersLeft, settle, until } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import type { OrderRequest } from '../trading/opening'
-import { noteChange, unseenTime } from '../widgets/costlyTap'
+import { noteChange, readingTime } from '../widgets/costlyTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
 const userNow = () => String(useMainStore().uid)
@@ -36,7 +36,7 @@ async function follow(order: Promise<OrderRecord>, orderType: number, account: s
     late.delete(account)
     // Nobody has seen yet what became of it. On another account nothing has changed.
     if (account === accountNow()) noteChange()
-    setTimeout(() => busy.delete(account), unseenTime)
+    setTimeout(() => busy.delete(account), readingTime)
     await until(() => userNow() === user)
   }
 }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { createApp, h, ref, withDirectives } from 'vue'
 import '../app.css'
 import bottomPopup from './bottomPopup.vue'
-import { unseenTime, vCostly } from './costlyTap'
+import { readingTime, vCostly } from './costlyTap'
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
@@ -25,13 +25,14 @@ test('what a sheet has covered costs nothing until it has been seen, also when t
   const button = place.querySelector('button')!
   const isCovered = () => document.elementFromPoint(innerWidth / 2, innerHeight - 25) !== button
   await expect.poll(isCovered).toBe(true)
-  await pause(unseenTime)
+  await pause(readingTime)
 
   isOpen.value = false
   await expect.poll(isCovered).toBe(false)
   button.click()
-  expect(orders).toBe(0)
-  await pause(unseenTime)
+  expect([orders, button.ariaDisabled]).toEqual([0, 'true'])
+  // It says when it takes a tap again.
+  await expect.poll(() => button.ariaDisabled).toBe(null)
   button.click()
   expect(orders).toBe(1)
   app.unmount()

@@ -2,15 +2,16 @@
  * No order by accident: `v-costly` stands on every control that costs money. It lets a tap through only when the finger came
  * down on what the trader had had the time to see: the control in its place, nothing over it, and the same order behind it.
  * Else the second half of a double tap trades where the first half closed a sheet. What the tap itself sets off, such as a
- * keyboard that goes away, comes after the finger and stops nothing.
+ * keyboard that goes away, comes after the finger and stops nothing. Until it takes a tap, the control has `aria-disabled`, by
+ * which it can look shut.
  *
  * Some sheets leave the chart free, without a shade. A tap beside them closes them all the same, where it would have traded.
  */
 import type { Directive } from 'vue'
 import { openDialogs } from '../host/dialogs'
 
-/** ms in which nobody has seen yet what has changed. A double tap is quicker. */
-export const unseenTime = 500
+/** ms that it takes to read what a tap would do by now. A double tap is quicker. */
+export const readingTime = 500
 
 let downAt = Number.NEGATIVE_INFINITY
 let changedAt = Number.NEGATIVE_INFINITY
@@ -18,8 +19,9 @@ let changedAt = Number.NEGATIVE_INFINITY
 /** Says that a tap would now trade something else than the trader has seen: other lots, another symbol, a second time. */
 export function noteChange(): void {
   changedAt = performance.now()
+  for (const sight of sights.values()) sight.rest()
 }
-export const hasSeenChange = (): boolean => downAt - changedAt >= unseenTime
+export const hasSeenChange = (): boolean => downAt - changedAt >= readingTime
 
 interface Sheet {
   holds(control: HTMLElement): boolean
@@ -53,11 +55,23 @@ class Sight {
   private placedAt = performance.now()
   private readonly coveredAt = spots.map(() => Number.NEGATIVE_INFINITY)
   private frame?: IntersectionObserver
+  private resting?: ReturnType<typeof setTimeout>
   /** Whether the newest finger came down on a control that had been seen. */
   isClear = false
 
   constructor(private readonly control: HTMLElement) {
     this.frameIt()
+    this.rest()
+  }
+
+  /** It takes no tap until it has been read. */
+  rest(): void {
+    clearTimeout(this.resting)
+    this.control.setAttribute('aria-disabled', 'true')
+    this.resting = setTimeout(() => {
+      this.resting = undefined
+      this.control.removeAttribute('aria-disabled')
+    }, readingTime)
   }
 
   /** Has the browser tell when the control leaves a frame of its own size, or appears at all. */
@@ -79,7 +93,10 @@ class Sight {
     const difference = differenceOf(place, this.place)
     if (difference === 0) return
     // Nobody sees a pixel.
-    if (difference > 2) this.placedAt = time
+    if (difference > 2) {
+      this.placedAt = time
+      this.rest()
+    }
     this.place = place
     this.frameIt()
   }
@@ -87,22 +104,28 @@ class Sight {
   /** Notes what is covered, and tells whether everything else has been seen. */
   look(): boolean {
     const now = performance.now()
-    const isSeen = (since: number) => downAt - since >= unseenTime
+    const isSeen = (since: number) => downAt - since >= readingTime
     // A finger may be quicker than the frame that shows a new place.
     this.put(this.control.getBoundingClientRect(), now)
     const { left, top, width, height } = this.place
+    let covered = 0
     const areSeen = spots.map(([x, y], i) => {
       const hit = document.elementFromPoint(left + x * width, top + y * height)
       // While a control is shut, touches fall through to what holds it.
       if (this.control.parentElement?.contains(hit)) return isSeen(this.coveredAt[i])
       this.coveredAt[i] = now
+      covered += 1
       return true
     })
+    // What covers all of it, and isn't open any more, is on its way out.
+    const isAppearing = covered === spots.length && !sheetBeside(this.control) && openDialogs.value === 0
+    if (isAppearing || (covered > 0 && this.resting)) this.rest()
     return isSeen(this.placedAt) && !areSeen.includes(false)
   }
 
   end(): void {
     this.frame?.disconnect()
+    clearTimeout(this.resting)
   }
 }
 
