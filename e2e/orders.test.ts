@@ -191,6 +191,37 @@ test('beside open sheets, a tap that would trade closes the topmost one instead'
   await expect.poll(outcomes).toHaveLength(1)
 })
 
+test('nobody trades at a dead price, and the first tap on what looks open counts', async () => {
+  const { page } = chart
+  const buy = page.getByRole('button', { name: 'BUY' })
+  const submit = page.locator('.sheet .submit')
+  const colours = async () => {
+    const sides = await page.locator('.quick-trade .side').all()
+    return new Set(await Promise.all(sides.map((side) => side.evaluate((it) => getComputedStyle(it).backgroundColor))))
+  }
+  standin.control.fail({ path: 'getSnapshot' })
+  standin.control.cut({ socket: 'tick', code: 4444 })
+  // Neither green nor red.
+  await expect.poll(async () => (await colours()).size).toBe(1)
+  await chart.emit('createdOrder')
+  await page.locator('.sheet .submit:disabled').waitFor()
+  // The ticks stay away, but a price can be had.
+  standin.control.calm()
+  await page.locator('.sheet .submit:enabled').waitFor()
+  await page.locator('.sheet').getByLabel('Close', { exact: true }).tap()
+  await submit.waitFor({ state: 'detached' })
+  await buy.tap()
+  await expect.poll(outcomes).toHaveLength(1)
+
+  for (const symbolId of ['5601', gold]) {
+    await chart.emit('changeStock', standin.control.stock({ symbolId }))
+    await expect.poll(() => chart.store('variety')).toMatchObject({ stock: { symbolId } })
+    await buy.tap()
+    await expect.poll(() => outcomes().at(-1)).toMatchObject({ state: 0, data: { symbolId } })
+  }
+  expect(outcomes()).toHaveLength(3)
+})
+
 test('the form also serves the trading account: an order can wait there for its price', async () => {
   const { page } = chart
   await chart.emit('createdOrder')

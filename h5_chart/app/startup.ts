@@ -106,9 +106,7 @@ function subscribeMarket(): void {
   eventBus.on('quote_tick_socket', (tick) => {
     if (!document.hidden && isShown(tick.symbolId)) variety.updateStock(tick, { isTick: true })
   })
-  eventBus.on('tick_socket_missed', () => {
-    variety.isCutOff = true
-  })
+  eventBus.on('tick_socket_missed', variety.loseTicks)
   eventBus.on('tick_socket_opened', () => {
     variety.isCutOff = false
   })

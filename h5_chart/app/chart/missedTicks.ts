@@ -51,11 +51,14 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
     }
   }
 
+  function fetchBars(): void {
+    gap = { since: gap?.since ?? panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0 }
+    fill()
+  }
   function missed(): void {
     useVarietyStore().getSnapshotData()
     failures = 0
-    gap = { since: gap?.since ?? panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0 }
-    fill()
+    fetchBars()
   }
 
   watch(
@@ -65,7 +68,7 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
       if (isHeldUp) retry = setTimeout(fill)
     },
   )
-  eventBus.on('tick_socket_opened', missed).on('barsMissed', missed)
+  eventBus.on('tick_socket_opened', missed).on('barsMissed', fetchBars)
   // Some hosts load the page before they show it.
   let hiddenAt = Date.now()
   document.addEventListener('visibilitychange', () => {

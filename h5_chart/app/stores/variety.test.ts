@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type _PanelParam, panelPointsMap, webChart_addPoints } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { eventBus } from '../eventBus'
 import { quotesApi } from '../net/quotesApi'
 import type { SnapshotRecord, Stock } from '../records'
 import { useChartStore } from './chart'
@@ -73,5 +74,53 @@ test('a snapshot is asked for until it answers, and counts unless something newe
   expect(await priceAfter(), 'an old one').toBe('103')
   ask.mockRejectedValueOnce(new Error('offline'))
   expect(await priceAfter(), 'of the same second as the last tick').toBe('106')
+  vi.useRealTimers()
+})
+
+test('while no tick can come, a price counts from one answer to the next, also that of a closed market', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  let delay = 100
+  const closing = { ...quote, close: '103', time: noon / 1000 + 1 } as unknown as SnapshotRecord
+  const ask = vi
+    .spyOn(quotesApi, 'getSnapshotByIds')
+    .mockImplementation(() => new Promise((done) => setTimeout(done, delay, [closing])))
+  const staleAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms)
+    return variety.isStale
+  }
+  const questionsIn = async (ms: number) => {
+    ask.mockClear()
+    await vi.advanceTimersByTimeAsync(ms)
+    return ask.mock.calls.length
+  }
+  variety.loseTicks()
+  expect([variety.isStale, await staleAfter(200)]).toEqual([true, false])
+  expect([await questionsIn(31_000), variety.isStale]).toEqual([10, false])
+  const barsMissed = vi.fn()
+  eventBus.on('barsMissed', barsMissed)
+  for (const [close, seconds] of [
+    ['105', 60],
+    ['106', 3601],
+  ] as const) {
+    Object.assign(closing, { close, time: noon / 1000 + seconds })
+    await vi.advanceTimersByTimeAsync(3200)
+    expect(panelPointsMap.main[0].c, 'the newest bar follows until it is over').toBe(105)
+  }
+  expect(barsMissed).toHaveBeenCalledOnce()
+  eventBus.off('barsMissed', barsMissed)
+  delay = 12_000
+  expect(await questionsIn(13_000), 'one at a time').toBe(1)
+  expect(variety.isStale).toBe(true)
+  useReplayStore().$patch({ replayMode: 1 })
+  expect(variety.isStale, 'in a replay').toBe(false)
+  useReplayStore().$patch({ replayMode: 0 })
+
+  ask.mockRejectedValue(new Error('offline'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await questionsIn(30_000), 'however long it has failed').toBe(10)
+  variety.isCutOff = false
+  expect([await questionsIn(30_000), variety.isStale]).toEqual([0, true])
+  variety.updateStock(tick('104', noon + 9000), { isTick: true })
+  expect(await staleAfter(60_000)).toBe(false)
   vi.useRealTimers()
 })

@@ -56,6 +56,12 @@ const longestWay = 15_000
 /** The time of a snapshot has no ms. */
 const snapshotStep = 1000
 
+/** ms between two questions for a price while no tick can come. */
+const askInterval = 3000
+/** ms for which an answer then stands in for ticks. */
+const longestLife = askInterval + 5000
+let lifeTimer: ReturnType<typeof setTimeout> | undefined
+
 /** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
 let snapshots = new AbortController()
 let newestQuestion = {}
@@ -92,15 +98,17 @@ export const useVarietyStore = defineStore('variety', {
     stock: {} as Stock,
     /** The symbol of a running replay. */
     replayStock: {} as Stock,
-    /** There has been no tick connection for a while: the market may be elsewhere by now. */
+    /** There has been no tick connection for a while. */
     isCutOff: false,
+    /** The newest price is from before: the market may be elsewhere by now. */
+    hasOldPrice: false,
   }),
 
   getters: {
     currentStock: (state): Stock => (useReplayStore().isReplay ? state.replayStock : state.stock),
 
     /** Whether the price on show is no longer live. One of the past never was. */
-    isStale: ({ isCutOff }): boolean => isCutOff && !useReplayStore().isReplay,
+    isStale: ({ hasOldPrice }): boolean => hasOldPrice && !useReplayStore().isReplay,
 
     varietyStatusText: ({ stock }): string => {
       if (stock.active === SymbolActive.ENABLED && stock.stockStatus === StockStatus.LISTED) {
@@ -125,7 +133,10 @@ export const useVarietyStore = defineStore('variety', {
       }
       Object.assign(this.stock, values)
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
-      if (isTick) snapshots.abort()
+      if (isTick) {
+        snapshots.abort()
+        this.notePrice()
+      }
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -137,6 +148,25 @@ export const useVarietyStore = defineStore('variety', {
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
+    },
+
+    /** The price on show is the newest. While no tick can come, that has to be asked again. */
+    notePrice(): void {
+      this.hasOldPrice = false
+      clearTimeout(lifeTimer)
+      if (this.isCutOff) {
+        lifeTimer = setTimeout(() => {
+          this.hasOldPrice = true
+        }, longestLife)
+      }
+    },
+
+    /** The tick connection has been away for a while, and may stay so: some networks never let it through. */
+    loseTicks(): void {
+      if (this.isCutOff) return
+      this.isCutOff = true
+      this.hasOldPrice = true
+      this.getSnapshotData()
     },
 
     /** The chart becomes one of the current symbol. A price adjustment belongs to the one before, unless `resetAdjust` is false. */
@@ -211,7 +241,10 @@ export const useVarietyStore = defineStore('variety', {
       return newestSymbolAnswer(() => this.stock.symbolId === symbolId)
     },
 
-    /** Asks for the newest quote until the answer or a tick brings it. On a closed market no tick will. */
+    /**
+     * Asks for the newest quote until the answer or a tick brings it. On a closed market no tick will. While the tick connection is
+     * away, it goes on asking.
+     */
     async getSnapshotData(): Promise<void> {
       const { symbolId } = this.stock
       if (!symbolId) return
@@ -219,19 +252,36 @@ export const useVarietyStore = defineStore('variety', {
       const { signal } = snapshots
       const question = {}
       newestQuestion = question
-      await askUntilAnswered({
-        ask: async () => {
-          const [snapshot] = (await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)) ?? []
-          if (snapshot && !signal.aborted) this.addSnapshot(tickOfSnapshot(snapshot))
-        },
-        isWanted: () => question === newestQuestion && !signal.aborted && !useReplayStore().isReplay,
-      })
+      const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
+      try {
+        await askUntilAnswered({
+          ask: async () => {
+            const [snapshot] = (await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)) ?? []
+            if (snapshot && !signal.aborted) this.addSnapshot(tickOfSnapshot(snapshot))
+          },
+          isWanted: () => isNewest() && !signal.aborted,
+          // The next question follows soon anyway.
+          isRefusal: () => this.isCutOff,
+        })
+      } catch {
+        // Without an answer the price grows old.
+      }
+      await new Promise((done) => setTimeout(done, askInterval))
+      // Who comes back to the page asks anew.
+      if (this.isCutOff && isNewest() && !document.hidden) this.getSnapshotData()
     },
 
     addSnapshot(tick: Tick): void {
-      if ((tick.time ?? 0) + snapshotStep <= (Number(this.stock.time) || 0)) return
-      this.updateStock(tick)
+      this.notePrice()
+      const { time = 0 } = tick
+      const known = Number(this.stock.time) || 0
+      if (time + snapshotStep <= known) return
+      // Where no tick comes, it moves the chart, which gets all later bars from the service.
+      const isNews = this.isCutOff && time > known
+      const isInNewestBar = time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
+      this.updateStock(tick, { isTick: isNews && isInNewestBar })
       this.showQuote()
+      if (isNews && !isInNewestBar) eventBus.emit('barsMissed')
     },
 
     /** At what the symbol cost then, nobody trades any more. */
