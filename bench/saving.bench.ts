@@ -1,7 +1,7 @@
 /** What it takes to keep a changed chart on the device: the charts beside it, full of drawings as they are, must not count. */
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../h5_chart/app/records'
-import { storeCharts } from '../h5_chart/app/stores/storedCharts'
+import { storeCharts } from '../h5_chart/app/stores/savedCharts/storage'
 import { restoreChanges } from '../h5_chart/lastChanges'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { clearCharts } from '../h5_chart/webchart/testing/fixtures'

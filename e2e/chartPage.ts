@@ -205,6 +205,7 @@ export class ChartPage {
   /** The user's saved charts, as the page has them. */
   async savedCharts() {
     interface Saved {
+      shareId?: string
       panelInfo: { period: string; stock: { symbolId: string } }
     }
     const { panelList } = await this.store<{ panelList: Saved[] }>('chart')

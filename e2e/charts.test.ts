@@ -236,7 +236,7 @@ test('a chart is shared under a link of its own, with a preview, and saved as a 
   await chart.page.getByRole('switch', { name: 'Share Chart' }).tap()
   await expect.poll(() => copy.isDisabled()).toBe(false)
   const link = (await chart.page.locator('.sheet .link').textContent())!
-  const { shareId } = (await chart.store<{ panelData: { shareId: string } }>('chart')).panelData
+  const [{ shareId }] = (await chart.savedCharts()).map(({ record }) => record)
   expect(link).toContain(`/en/traders/chart/${users[0].uid}?sid=${shareId}`)
   const preview = chart.page.waitForRequest((request) => request.url().includes('postImgUrlByShareId'))
   await chart.page.context().grantPermissions(['clipboard-read'])

@@ -63,6 +63,29 @@ class Device {
         .sort(),
     )
 
+  /** The prices at which they lie. */
+  prices = (): Promise<number[]> =>
+    this.chart.page.evaluate(() =>
+      Object(window)
+        ._drawObjArray.filter(({ type }: { type: number }) => type === 6)
+        .map(({ points: [{ yPrice }] }: { points: { yPrice: number }[] }) => Math.round(yPrice * 100) / 100)
+        .sort(),
+    )
+
+  move = (from: number, to: number) =>
+    this.hand.swipe(
+      [
+        { x: 150, y: from },
+        { x: 150, y: to },
+      ],
+      200,
+    )
+
+  async delete(y: number): Promise<void> {
+    await this.tap(y)
+    await this.chart.page.getByLabel('Delete').tap()
+  }
+
   async sleep(): Promise<void> {
     await this.chart.page.context().setOffline(true)
     standin.control.cut({ socket: 'quote' })
@@ -111,6 +134,143 @@ test('lines drawn on both while the push connection is gone stay, when they go u
   await expect.poll(async () => (await second.chart.savedCharts())[0].record).toMatchObject({ drawList: { length: 4 } })
   isAway = false
   await bothHave(5)
+})
+
+test('the phone wakes after the tablet has deleted a line and moved another, and draws one a second', async () => {
+  await first.draw(300)
+  await first.draw(400)
+  await bothHave(3)
+  await first.sleep()
+  await second.delete(300)
+  await second.move(400, 500)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
+  const moved = await second.prices()
+  await first.wake()
+  for (const y of [250, 350, 600]) {
+    await first.draw(y)
+    await first.chart.page.waitForTimeout(1000)
+  }
+  await bothHave(5)
+  await expect.poll(first.prices).toEqual(expect.arrayContaining(moved))
+  await expect.poll(second.prices).toEqual(await first.prices())
+})
+
+test('what was drawn before the app was closed is there with the next start, and takes back nothing that was done since', async () => {
+  await second.draw(400)
+  await bothHave(2)
+  await first.sleep()
+  await first.move(400, 500)
+  await first.draw(300)
+  const context = first.chart.page.context()
+  await first.chart.close()
+  await second.delete(400)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(1)
+  await context.setOffline(false)
+  first = await Device.start({ context })
+  await bothHave(2)
+})
+
+test('a push connection that is dead without a word loses no line', async () => {
+  let isDead = false
+  for (const device of [first, second]) {
+    await device.chart.page.context().routeWebSocket(/quov_push/, (socket) => {
+      const server = socket.connectToServer()
+      const isNew = isDead
+      socket.onMessage((frame) => (isDead && !isNew ? undefined : server.send(frame)))
+      server.onMessage((frame) => (isDead && !isNew ? undefined : socket.send(frame)))
+    })
+  }
+  first = await first.restart(0)
+  second = await second.restart(0)
+  await second.draw(250)
+  await bothHave(2)
+  isDead = true
+  await first.draw(300)
+  await first.chart.page.waitForTimeout(1500)
+  await second.draw(400)
+  await second.chart.page.waitForTimeout(1500)
+  await first.draw(500)
+  await first.chart.page.waitForTimeout(1500)
+  standin.control.cut({ socket: 'quote' })
+  await bothHave(5)
+})
+
+test('a chart that is begun before the list has come gives way to the one that its user has, with what was drawn on it', async () => {
+  standin.control.delay({ path: 'getUserSyncInfo', ms: 3000, times: 1 })
+  const third = await Device.start()
+  expect(await third.lines()).toEqual([])
+  await third.chart.choosePeriod('M5')
+  await third.chart.isLoaded()
+  await third.draw(300)
+  await bothHave(2)
+  await expect.poll(third.lines).toEqual(await first.lines())
+  expect((await served()).length).toBe(1)
+  await third.chart.page.context().close()
+})
+
+test('a tablet that has taken the chart to another symbol stays there when the phone draws on the one before', async () => {
+  const symbol = ({ chart }: Device) =>
+    chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
+  await first.sleep()
+  await second.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await second.chart.isLoaded()
+  await second.draw(300)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
+  await first.wake()
+  await first.draw(400)
+  await bothHave(3)
+  expect([await symbol(first), await symbol(second)]).toEqual([gold, euro])
+  // Nobody looks in vain for what lies on gold.
+  const third = await Device.start()
+  expect((await third.lines()).length).toBe(3)
+  expect(await symbol(third)).toBe(gold)
+  await third.draw(500)
+  await bothHave(4)
+  expect(await symbol(second)).toBe(euro)
+  await third.chart.page.context().close()
+})
+
+test('a chart that was deleted while the tablet was closed stays deleted when somebody draws there', async () => {
+  const context = second.chart.page.context()
+  const [{ name }] = await served()
+  // The list of a service that has lost its data would be empty.
+  await second.chart.openSymbol(euro)
+  await second.chart.hasBars()
+  await second.draw(300)
+  await expect.poll(async () => (await served()).length).toBe(2)
+  await second.chart.close()
+  await first.chart.page.evaluate((chart) => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    return $pinia._s.get('chart').deleteChart(chart)
+  }, name)
+  standin.control.delay({ path: 'getUserSyncInfo', ms: 1500, times: 1 })
+  second = await Device.start({ context })
+  expect((await second.lines()).length).toBe(1)
+  await expect.poll(second.lines).toEqual([])
+  await second.chart.hasBars()
+  await second.draw(300)
+  await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([1, 1])
+  expect((await served()).map((chart) => chart.name)).not.toContain(name)
+})
+
+test('a phone that wakes after an hour shows what the tablet has drawn, though nobody touches it', async () => {
+  const see = (isHidden: boolean) =>
+    first.chart.page.evaluate((hidden) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, isHidden)
+  await see(true)
+  await first.sleep()
+  await second.draw(300)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
+  await first.wake()
+  await first.chart.page.evaluate(() => {
+    window.Date = new Proxy(Date, {
+      get: (clock, name) => (name === 'now' ? () => clock.now() + 3_600_000 : Reflect.get(clock, name)),
+    })
+  })
+  await see(false)
+  await bothHave(2)
 })
 
 test('a start before the server’s list has come sends no old chart up, whatever the phone’s clock says', async () => {
@@ -190,9 +350,7 @@ test('lines drawn on a shared chart while Sync is off are there when it is on ag
   ] as const) {
     await device.chart.page.evaluate(() => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-      const chart = $pinia._s.get('chart')
-      chart.panelData.share = true
-      chart.syncUserChart({ switchShare: true })
+      $pinia._s.get('chart').shareChart(true)
     })
     const isUp = device.chart.page.waitForResponse(
       async (response) =>

@@ -27,13 +27,14 @@ const replay = () => chart.store<ReplayFacts>('replay')
 /** What the user would miss: the chart's name and share link, its period, and the lines on it. */
 async function liveChart() {
   const { panelData, currentPeriod } = await chart.store<{
-    panelData: { panelName: string; shareId: string }
+    panelData: { panelName: string }
     currentPeriod: { name: string }
   }>('chart')
   const lines = await chart.page.evaluate(
     () => Object(window)._drawObjArray.filter(({ type }: { type: number }) => type === 6).length,
   )
-  return { name: panelData.panelName, shareId: panelData.shareId, period: currentPeriod.name, lines }
+  const [saved] = await chart.savedCharts()
+  return { name: panelData.panelName, shareId: saved?.record.shareId, period: currentPeriod.name, lines }
 }
 
 test('a replay shows nothing of the future, and leaves the live chart with its lines, link, period, view and saved self', async () => {

@@ -151,7 +151,13 @@ test('a damaged chart opens with what can be read of it, and is stored whole wit
   expect(await stored()).toEqual(damaged)
 
   await draw(6, { x: 200, y: 150 })
-  await expect.poll(async () => (await stored())[0].panelInfo).toEqual({ ...list[0].panelInfo, ...anyView })
+  await expect
+    .poll(async () => (await stored())[0].panelInfo)
+    .toEqual({
+      ...list[0].panelInfo,
+      ...anyView,
+      changeTimes: expect.anything(),
+    })
   expect((await stored())[1]).toEqual(damaged[1])
 
   await page.locator('.full-toolbar .symbol').tap()

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { removeStorage, writeStorage } from './app/storage'
-import { openCharts, storeCharts } from './app/stores/storedCharts'
+import { openCharts, storeCharts } from './app/stores/savedCharts/storage'
 import { restoreChanges } from './lastChanges'
 
 type Chart = Parameters<typeof storeCharts>[0][number]

@@ -153,10 +153,28 @@ export type MarginRates = Partial<
   Readonly<Record<'initBuy' | 'initSell' | 'maintenanceBuy' | 'maintenanceSell', number | string>>
 >
 
+/**
+ * The time of the change, ms. A page that knows no times passes a thing on, and nobody can tell whether it has changed it: the
+ * second number is the version in which it did so last, and decides when the first ones are the same.
+ */
+export type ChangeTime = readonly [at: number, passedOn: number]
+
+type StoredTimes = Readonly<Record<string, number | ChangeTime>>
+
+/** How a chart brings its times along, beside its settings: services and older pages pass on what they don't know there. */
+export interface StoredChangeTimes {
+  /** The `updateTime` that they belong to, with a fraction that tells two versions of the same ms apart. */
+  readonly version: number
+  readonly since: number
+  readonly changed: StoredTimes
+  readonly deleted: StoredTimes
+}
+
 /** One saved chart. */
 export interface SyncRecord {
   name: string
-  panelInfo: Partial<_PanelParam>
+  /** Its settings, and beside them the times at which its user has changed things. */
+  panelInfo: Partial<_PanelParam> & { changeTimes?: Partial<StoredChangeTimes> }
   drawList: DrawObj[]
   sync: boolean
   share: boolean

@@ -14,16 +14,15 @@ import {
   webChart_DeletePanel,
   webChart_LayoutPanel,
   webChart_PanelChangePrecision,
+  webChart_PanelChangeStock,
   webChart_refresh_now,
 } from '../../webchart/engine'
-import type { Stock } from '../records'
+import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { maxSavedCharts } from '../stores/chartSaving'
 import { useVarietyStore } from '../stores/variety'
-import { FullType } from '../tables/chartSettings'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
-import { createSavedPanel, followPanel } from './savedCharts'
+import { createSavedPanel, followPanel, savedChartFor } from './savedCharts'
 
 /** The page's own layout has settled by then. */
 const secondLayoutDelay = 300
@@ -33,28 +32,32 @@ export function useOpening(getStockData: GetStockData) {
   const chart = useChartStore()
   const { panelData } = chart
 
-  /** A saved chart that full screen goes on with: the oldest of this symbol, or of all when there is no room for more. */
-  function savedChartFor(stock: Stock) {
-    if (chart.fullStatus === FullType.NONE) return undefined
-    const own = chart.panelList.filter(({ panelInfo }) => panelInfo.stock?.symbolId === stock.symbolId)
-    return own.at(-1) ?? (chart.panelList.length >= maxSavedCharts ? chart.panelList.at(-1) : undefined)
-  }
-
   function createPanel(stock: Stock): _PanelParam {
     const saved = savedChartFor(stock)
-    if (!saved) {
-      const name = `panel_${stock.symbolCode}_${Date.now()}`
-      Object.assign(panelData, { panelName: name, updateTime: Date.now(), share: false, shareId: '' })
-      const cur_utc = chart.curUtc?.value
-      const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
-      webChart_CreateKLineDrawObj(panel)
+    if (saved) return openSaved(saved, stock)
+    const name = `panel_${stock.symbolCode}_${Date.now()}`
+    panelData.panelName = name
+    chart.shownChart = undefined
+    if (!chart.areChartsKnown) chart.begunChart = { name }
+    const cur_utc = chart.curUtc?.value
+    const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
+    webChart_CreateKLineDrawObj(panel)
+    return panel
+  }
+
+  /** It may have been left with another symbol. */
+  function openSaved(saved: SyncRecord, stock: Stock): _PanelParam {
+    const panel = createSavedPanel(saved)
+    const { symbolId } = stock
+    if (saved.panelInfo.stock?.symbolId === symbolId) return panel
+    if (saved.drawList.some((obj) => obj?.symbolId === symbolId)) {
+      // The user's other devices go on with theirs.
+      webChart_PanelChangeStock(saved.name, { ...stock } as ChartStock)
       return panel
     }
-    const panel = createSavedPanel(saved)
-    if (saved.panelInfo.stock?.symbolId !== stock.symbolId) {
-      variety.giveToChart()
-      chart.syncUserChart()
-    }
+    if (!chart.areChartsKnown) chart.begunChart = { name: saved.name, before: saved }
+    variety.giveToChart()
+    chart.keepChange()
     return panel
   }
 

@@ -21,8 +21,10 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { viewFields } from '../stores/mergedChart'
 import { useReplayStore } from '../stores/replay'
+import { withDrawingsOf } from '../stores/savedCharts/beginning'
+import { viewFields } from '../stores/savedCharts/joinedChart'
+import { maxSavedCharts } from '../stores/savedCharts/saving'
 import { useVarietyStore } from '../stores/variety'
 import { unlessFailed } from './historyLoader'
 
@@ -31,28 +33,42 @@ interface ChartChanges {
   changeStock(stock: Partial<Stock>, noSync: boolean, withHistory: boolean): void
 }
 
+/** ms. Who takes up a device again after more than that may have gone on with the charts on another one. */
+const longAbsence = 5 * 60_000
 /** ms between two looks whether the hand is still at work. */
 const handPause = 300
 
+const symbolOf = ({ panelInfo }: SyncRecord) => panelInfo.stock?.symbolId
+
+/** The oldest chart that was left with this symbol, or else one on which something was drawn for it. */
+function ownChartFor({ symbolId }: Pick<Stock, 'symbolId'>, list: readonly SyncRecord[]): SyncRecord | undefined {
+  const hasDrawings = ({ drawList }: SyncRecord) =>
+    Array.isArray(drawList) && drawList.some((obj) => obj?.symbolId === symbolId)
+  const oldestFirst = [...list].reverse()
+  return oldestFirst.find((record) => symbolOf(record) === symbolId) ?? oldestFirst.find(hasDrawings)
+}
+
+/** The saved chart with which full screen goes on: with too many, the oldest of all is taken over. */
+export function savedChartFor(stock: Pick<Stock, 'symbolId'>): SyncRecord | undefined {
+  const { fullStatus, panelList } = useChartStore()
+  if (!fullStatus) return undefined
+  return ownChartFor(stock, panelList) ?? (panelList.length >= maxSavedCharts ? panelList.at(-1) : undefined)
+}
+
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
 function lookOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
-  const { stock, ...look } = readPanelFields(name, { ...webChart_GetPanelSyncInfo(name, panelInfo as _PanelParam) })
+  const { changeTimes, ...settings } = panelInfo
+  const { stock, ...look } = readPanelFields(name, { ...webChart_GetPanelSyncInfo(name, settings as _PanelParam) })
   return typeof stock?.symbolId === 'string' ? { ...look, stock } : look
 }
 
 /** Makes the panel of a saved chart, with all that was on it. */
 export function createSavedPanel(record: SyncRecord): _PanelParam {
-  const { name, drawList, updateTime, share, shareId } = record
+  const { name, drawList } = record
   const chart = useChartStore()
   const { panelData, curUtc } = chart
   chart.shownChart = record
-  Object.assign(panelData, {
-    panelName: name,
-    needSync: true,
-    updateTime,
-    share: Boolean(share),
-    shareId: shareId ?? '',
-  })
+  panelData.panelName = name
   const panel = webChart_CreatePanelParam(name, { ...lookOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
   webChart_InitDraw(structuredClone(drawList), name, true)
@@ -72,11 +88,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   const main = useMainStore()
   const chart = useChartStore()
   const variety = useVarietyStore()
-  const { panelData } = chart
 
   /** Shows on the open chart what another device made of it. */
   function applyRecord(record: SyncRecord): void {
-    const { name, drawList, share, shareId, updateTime } = record
+    const { name, drawList } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
     const before = chart.shownChart
@@ -84,9 +99,11 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const { adjustment, stock } = panel
     // Its bars may still be on their way.
     const { name: period } = chart.currentPeriod
+    // A list says where this chart has gone, not what its user wants to see here.
+    const isMoved = symbolOf(record) !== (before && symbolOf(before)) && chart.bringsSymbol(record)
+    const ownFields = isMoved || symbolOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
     // A price scale that is set by hand stays, and with it the price step of its cells.
-    Object.assign(panel, omitKeys(lookOf(record), viewFields))
-    Object.assign(panelData, { share, shareId, updateTime })
+    Object.assign(panel, omitKeys(lookOf(record), [...viewFields, ...ownFields]))
     followPanel(panel)
     const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
@@ -98,27 +115,54 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (hasNewObjects) pageHooks.webChart_create_boundaryLine?.()
   }
 
-  /**
-   * Shows what another device, or another page of the app, has made of the open chart. It waits for a hand that is at work on
-   * the chart: a text would close under the keyboard, a drawing go with the finger.
-   */
+  /** Waits for a hand that is at work on the chart: a text would close under the keyboard, a drawing go with the finger. */
+  function onceAtRest(isWanted: () => unknown, act: () => void): void {
+    if (!isWanted()) return
+    if (isHandAtWork()) setTimeout(() => onceAtRest(isWanted, act), handPause)
+    else act()
+  }
+
+  /** Shows what another device, or another page of the app, has made of the open chart. */
   function showArrived(): void {
-    if (!chart.arrivedChart) return
-    if (isHandAtWork()) {
-      setTimeout(showArrived, handPause)
-      return
-    }
     // What the user has just done isn't saved yet.
-    if (isChanged(chart.arrivedChart.name)) chart.storeShownChart()
-    const record = chart.arrivedChart
-    if (!record) return
-    const { symbolId } = record.panelInfo.stock ?? {}
-    // A list says where this chart has gone, not what its user wants to see here.
-    if (symbolId && symbolId !== variety.stock.symbolId && !chart.bringsSymbol(record)) openAnew()
-    else applyRecord(record)
+    if (isChanged(chart.panelName ?? '')) chart.storeShownChart()
+    if (chart.arrivedChart) applyRecord(chart.arrivedChart)
     chart.sendChanges()
   }
-  watch(() => chart.arrivedChart, showArrived)
+  watch(
+    () => chart.arrivedChart,
+    () => onceAtRest(() => chart.arrivedChart, showArrived),
+  )
+
+  /** Another device has deleted the chart on show. Whoever draws on it here begins it anew. */
+  watch(
+    () => chart.goneChart,
+    (gone) => {
+      const isLeft = () => gone && chart.shownChart === gone && !chart.savedChart && !isChanged(gone.name)
+      onceAtRest(isLeft, openAnew)
+    },
+  )
+
+  /** A chart that was begun in full screen gives way to the one that its user has for this symbol, once that is known. */
+  function settleBegunChart(): void {
+    const { begunChart, panelList } = chart
+    if (!begunChart || !chart.areChartsKnown) return
+    const { name, before } = begunChart
+    const isShown = chart.panelName === name && !useReplayStore().isReplay
+    const others = panelList.filter((record) => record.name !== name)
+    const saved = isShown && chart.fullStatus ? ownChartFor(variety.stock, others) : undefined
+    if (saved) {
+      chart.storeShownChart()
+      chart.setPanelList(withDrawingsOf({ name, before }, saved, chart.panelList))
+      openAnew()
+    }
+    chart.begunChart = undefined
+    chart.sendChanges()
+  }
+  watch(
+    () => chart.begunChart && chart.areChartsKnown,
+    () => onceAtRest(() => chart.begunChart && chart.areChartsKnown, settleBegunChart),
+  )
 
   /** Another page of the app, with the same user, has stored its charts. */
   const readAnew = () => (chart.chartSync ? chart.takeStored() : chart.openUserCharts(true))
@@ -135,22 +179,27 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     await chart.learnCharts()
   }
 
-  /** A chart that nobody has changed gives way to the saved one with which full screen goes on. */
+  let hiddenAt = Number.POSITIVE_INFINITY
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) hiddenAt = Date.now()
+    else if (Date.now() - hiddenAt > longAbsence) chart.learnCharts()
+  })
+
+  /** A chart on which nothing was drawn gives way to the saved one with which full screen goes on. */
   const hasSavedInstead = () =>
     Boolean(chart.fullStatus) &&
-    !panelData.needSync &&
+    !chart.savedChart &&
     !useReplayStore().isReplay &&
-    chart.panelList.some(({ panelInfo }) => panelInfo.stock?.symbolId === variety.stock.symbolId)
+    Boolean(ownChartFor(variety.stock, chart.panelList))
 
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
     const { panelName } = chart
-    // Nothing of this chart is saved from here on.
-    panelData.needSync = false
     // An open sheet takes back what it hasn't saved, while its chart is still there.
     eventBus.emit('closePopup')
     await nextTick()
     if (chart.panelName !== panelName) return
+    chart.letGoOfChart()
     eventBus.emit('cancelGetKLineData')
     chart.resetPanelData()
     webchart_history_center.cleanAll()
@@ -163,9 +212,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
    * along.
    */
   async function changeUser(): Promise<void> {
-    const { chartsOf } = chart
+    const { chartsOf, savedChart: wasSaved } = chart
     const older = chart.openUserCharts()
-    const mustGo = main.isLogin ? hasSavedInstead() : panelData.needSync && !useReplayStore().isReplay
+    const hasOwn = () => Boolean(wasSaved || chart.currentRecord()?.drawList.length)
+    const mustGo = main.isLogin ? hasSavedInstead() : !useReplayStore().isReplay && hasOwn()
     if (chart.chartsOf !== chartsOf && variety.stock.symbolId && mustGo) openAnew()
     await older
     await getSyncChartList()

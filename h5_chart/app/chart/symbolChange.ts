@@ -39,7 +39,6 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
     }
     callNative('changeStock', next)
     variety.updateStock(next, { isChange: true })
-    panelData.updateTime = Date.now()
     // Until the new symbol's first page is there, the bars on screen are the old one's: no page may join them.
     moveCursor(variety.marketTime(), { newFinish: true, fLoading: true })
     panelData.initLoaded = false
@@ -60,7 +59,6 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
     if (!panel) return
     panel.adjustment = adjustment
     chart.notePanel()
-    panelData.needSync = true
     if (useReplayStore().isReplay) replayReloadData()
     else unlessFailed(clearDataLoadNew(true))
     if (!noSync) chart.syncUserChart()

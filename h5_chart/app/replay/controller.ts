@@ -51,7 +51,7 @@ export function useReplayController(loader: KLineLoader) {
   function createPanel(precision: number): _PanelParam {
     const stock = { ...variety.replayStock }
     const name = `panel_${stock.symbolCode}_${Date.now()}`
-    Object.assign(chart.panelData, { panelName: name, share: false, shareId: '' })
+    chart.panelData.panelName = name
     const { name: period, peiod, delete: isOwn } = chart.currentPeriod
     const panel = webChart_CreatePanelParam(name, {
       cur_utc: chart.curUtc?.value,

@@ -79,17 +79,14 @@ export function putLiveChartAside(): LiveChart | undefined {
 export function bringLiveChartBack({ record, panelData, bars, xOffset, own }: LiveChart): void {
   const chart = useChartStore()
   const { name } = record
-  // The answer to its last save may have come meanwhile.
-  const saved = chart.panelList.find((known) => known.name === name)
-  const { share, shareId } = saved ?? record
   // Another device may have gone on with it: that follows once the chart is back.
   const { shownChart } = chart
-  const panel = createSavedPanel({ ...record, share, shareId })
+  const panel = createSavedPanel(record)
   chart.shownChart = shownChart
   const { period } = panel
   Object.assign(panel, own)
   if (!panel.y_axis.fixed) showResetButton(panel)
-  Object.assign(chart.panelData, panelData, { share, shareId, loading: false })
+  Object.assign(chart.panelData, panelData, { loading: false })
   followPanel(panel)
   chart.setPeriod(period)
   webChart_addPoints(panel, [...bars], Direction.older)

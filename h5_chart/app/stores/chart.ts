@@ -9,9 +9,9 @@ import { callNative } from '../host/bridge'
 import { FullType, fullTypeOf } from '../tables/chartSettings'
 import { useChartConfig } from './chartConfig'
 import { useChartPeriods } from './chartPeriods'
-import { useChartSaving } from './chartSaving'
 import { useChartTemplates } from './chartTemplates'
 import { usePanelData } from './panelData'
+import { useChartSaving } from './savedCharts/saving'
 
 export const useChartStore = defineStore('chart', () => {
   const panel = usePanelData()

@@ -3,7 +3,7 @@ import { computed, reactive, ref } from 'vue'
 import { webChart_GetPanelParamByName } from '../../webchart/engine'
 import { Adjustment, KLineStyle } from '../tables/chartSettings'
 
-/** The four last fields outlive a reset. */
+/** The name outlives a reset. */
 export interface Loading {
   /** End of the newest loaded bar and start of the oldest, ms: where the next pages begin. */
   firstTime: number
@@ -18,15 +18,10 @@ export interface Loading {
   loading: boolean
   oldFinish: boolean
   newFinish: boolean
-  /** The chart has changes that wait to be saved. */
-  needSync: boolean
   /** The panel has been created; its first page has arrived. */
   init: boolean
   initLoaded: boolean
   panelName?: string
-  updateTime?: number
-  share?: boolean
-  shareId?: string
 }
 
 interface PanelData extends Loading {
@@ -48,7 +43,6 @@ function freshLoading(): Loading {
     loading: false,
     oldFinish: false,
     newFinish: true,
-    needSync: false,
     init: false,
     initLoaded: false,
   }

@@ -40,8 +40,8 @@ import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
-import { symbolFields } from './mergedChart'
 import { useReplayStore } from './replay'
+import { symbolFields } from './savedCharts/changeTimes'
 
 /** The trading service doesn't know the symbol. */
 const unsupportedSymbol = 'B221021'

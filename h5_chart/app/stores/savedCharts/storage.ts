@@ -5,9 +5,8 @@
  * disk, so what the database has of a chart stays there as long as the chart does.
  */
 import type { IDBPDatabase } from 'idb'
-import type { SyncRecord } from '../records'
-import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../storage'
-import { noteWholeCharts } from './unsentCharts'
+import type { SyncRecord } from '../../records'
+import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../../storage'
 
 /** The newest charts of whoever has the page. Those of other users are put aside under a key of their own. */
 const key = 'localChartList'
@@ -106,17 +105,13 @@ const timeOf = ({ updateTime }: SyncRecord) => Number(updateTime) || 0
 export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => timeOf(b) - timeOf(a))
 
 /** Of a chart that is there twice, the newer one counts; of two as old, the first. */
-export function joinCharts(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
+export function newestOfEach(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
   const byName = new Map<string, SyncRecord>()
   for (const record of newestFirst(lists.flat())) if (!byName.has(record.name)) byName.set(record.name, record)
   return [...byName.values()]
 }
 
 const readStoredAside = (uid: string) => readableCharts(readStorage(asideKey(uid)))
-
-/** One that was saved with `sync` is known to the server: when it is missing there, another device has deleted it. */
-const noteFree = (uid: string, free: readonly SyncRecord[]) =>
-  noteWholeCharts(uid, namesOf(free.filter(({ sync }) => !sync)))
 
 /**
  * Gives the page to a user, or to a guest without an id: the charts of the user before are put aside, and what a guest made
@@ -128,15 +123,14 @@ export function openCharts(uid: string): SyncRecord[] {
   const there = readableCharts(readStorage(key))
   const owned = there.filter(({ name }) => before.uid !== '' && before.names.includes(name))
   const free = [...there.filter((record) => !owned.includes(record)), ...readStoredAside('')]
-  if (uid) noteFree(uid, free)
   const isOwner = before.uid === uid
   const aside = readStoredAside(uid)
   if (isOwner && aside.length === 0 && (uid === '' || free.length === 0)) {
     if (before.names.length > there.length) writeStorage(ownerKey, { uid, names: namesOf(there) })
     return there
   }
-  const list = joinCharts(isOwner ? owned : [], aside, free)
-  const left = isOwner || before.uid === '' ? [] : joinCharts(owned, readStoredAside(before.uid))
+  const list = newestOfEach(isOwner ? owned : [], aside, free)
+  const left = isOwner || before.uid === '' ? [] : newestOfEach(owned, readStoredAside(before.uid))
   // The page may end at any moment. Until all is done, what changes hands lies aside; a full device has no room for it twice.
   writeList(asideKey(uid), list)
   replace([key], asideKey(before.uid), left)
@@ -171,11 +165,8 @@ export async function readOlderCharts(): Promise<SyncRecord[]> {
   const guests = mine.uid ? shelfOf('') : undefined
   const [own, free] = await Promise.all([readDatabase(mine), guests ? readDatabase(guests) : []])
   if (mine !== shelf) return []
-  if (free.length > 0) {
-    mine.guests = guests
-    noteFree(mine.uid, free)
-  }
-  return joinCharts(own, free)
+  if (free.length > 0) mine.guests = guests
+  return newestOfEach(own, free)
 }
 
 async function readDatabase(mine: Shelf): Promise<SyncRecord[]> {

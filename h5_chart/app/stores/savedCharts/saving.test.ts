@@ -1,16 +1,17 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createNewDrawingObj } from '../../webchart/objects/drawObj'
-import { _drawObjArray } from '../../webchart/state/engine'
-import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
-import { webChart_ToolType } from '../../webchart/vocabulary/toolTypes'
-import { showToast } from '../host/kit'
-import { useChartStore } from './chart'
-import { useMainStore } from './main'
-import { readStoredCharts } from './storedCharts'
-import { unsentChanges } from './unsentCharts'
+import { noteChanged, panelField } from '../../../webchart/history/userChanges'
+import { createNewDrawingObj } from '../../../webchart/objects/drawObj'
+import { _drawObjArray } from '../../../webchart/state/engine'
+import { addPanel, clearCharts } from '../../../webchart/testing/fixtures'
+import { webChart_ToolType } from '../../../webchart/vocabulary/toolTypes'
+import { showToast } from '../../host/kit'
+import { quotesApi } from '../../net/quotesApi'
+import { useChartStore } from '../chart'
+import { useMainStore } from '../main'
+import { readStoredCharts } from './storage'
 
-vi.mock('../host/kit', { spy: true })
+vi.mock('../../host/kit', { spy: true })
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -18,7 +19,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   const panel = addPanel('main')
   _drawObjArray.push(createNewDrawingObj(webChart_ToolType.SLASH, panel))
-  Object.assign(useChartStore().panelData, { panelName: 'main', needSync: true })
+  useChartStore().panelData.panelName = 'main'
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -31,7 +32,7 @@ const savedWidth = () => readStoredCharts()[0]?.drawList[0].lineWidth
 
 function changeWidth(lineWidth: number): void {
   _drawObjArray[0].lineWidth = lineWidth
-  useChartStore().syncUserChart()
+  useChartStore().keepChange()
 }
 
 test('changes are saved together once the user pauses, and never while the chart moves under a finger', () => {
@@ -98,27 +99,56 @@ test('a save is later than the one before it, whatever the phone’s clock says 
   expect(readStoredCharts()[0].updateTime).toBeGreaterThan(updateTime)
 })
 
-test('all that is on a chart which the server doesn’t have is this user’s, also when another device begins it anew', async () => {
+test('a line is stored while its user goes on scrolling, ten seconds after it was drawn', () => {
   const chart = useChartStore()
-  useMainStore().uid = '1'
-  chart.openUserCharts()
   changeWidth(3)
-  chart.saveNow()
-  const [{ name }] = _drawObjArray
-  expect(Object.keys(unsentChanges('1').get('main') ?? {})).toEqual([name])
+  for (let second = 1; second < 10; second++) {
+    chart.noteTouch(second % 2 === 1)
+    vi.advanceTimersByTime(second % 2 === 1 ? 1900 : 100)
+  }
+  expect(savedWidth()).toBeUndefined()
+  chart.noteTouch(true)
+  vi.advanceTimersByTime(200)
+  expect(savedWidth()).toBe(3)
 })
 
-test('the address of a shared chart leaves with its user, though the chart stays on the page', () => {
+test('a chart is kept for what is on it, not for its period alone', () => {
+  const chart = useChartStore()
+  const look = (field: 'period' | 'k_line_type') => {
+    noteChanged('main', [panelField(field)])
+    chart.keepChange()
+    chart.saveNow()
+    return readStoredCharts().length
+  }
+  expect([look('period'), look('k_line_type')]).toEqual([0, 1])
+})
+
+test('a shared chart that is deleted and drawn on again isn’t shared any more, and neither is the next user’s', async () => {
   const chart = useChartStore()
   const main = useMainStore()
+  vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('address')
+  vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
+  vi.spyOn(quotesApi, 'closeUserChart').mockResolvedValue()
   const open = (uid: string) => {
-    Object.assign(main, { uid })
+    Object.assign(main, { uid, token: 't' })
     chart.openUserCharts()
   }
+  const shared = () => [chart.savedChart?.share, chart.savedChart?.shareId]
   open('1')
-  Object.assign(chart.panelData, { share: true, shareId: 'public' })
-  open('1')
-  expect(chart.panelData.share).toBe(true)
+  const sharing = chart.shareChart(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  await sharing
+  expect(shared()).toEqual([true, 'address'])
+  await chart.deleteChart('main')
+  changeWidth(4)
+  chart.saveNow()
+  expect(shared()).toEqual([false, ''])
+
+  const again = chart.shareChart(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  await again
   open('2')
-  expect(chart.currentRecord()).toMatchObject({ name: 'main', share: false, shareId: '' })
+  changeWidth(5)
+  chart.saveNow()
+  expect(shared()).toEqual([false, ''])
 })

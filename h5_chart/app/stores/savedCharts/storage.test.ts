@@ -1,9 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { SyncRecord } from '../records'
-import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
-import { unsentChanges } from './unsentCharts'
-
-const isUnsent = (uid: string, name: string) => unsentChanges(uid).has(name)
+import type { SyncRecord } from '../../records'
+import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 afterEach(() => {
   localStorage.clear()
@@ -91,7 +88,6 @@ test('each user has charts of their own, and what nobody owns goes along with th
   expect(await open('')).toEqual([])
   await storeCharts([full('d'), full('e'), full('f')])
   expect(await open('2')).toEqual(['d', 'e', 'f'])
-  expect([isUnsent('2', 'd'), isUnsent('2', 'f'), isUnsent('1', 'a')]).toEqual([true, true, false])
   await storeCharts([full('d'), full('e'), full('f'), chart('a', 'of the same name')])
 
   // An older version of the page knows of no users.
@@ -142,13 +138,6 @@ test('wherever the page ends, each user finds all of their charts again, and no 
     if (i >= signedOut) expect([i, [...second].filter((name) => name !== 'guest')]).toEqual([i, ['c']])
     if (i >= signedOut) expect([i, first.has('guest')]).toEqual([i, true])
   }
-})
-
-test('a first start with this version brings back no chart that another device has deleted', async () => {
-  const chart = (name: string, sync: boolean) => ({ name, panelInfo: {}, sync })
-  localStorage.setItem('localChartList', JSON.stringify([chart('served', true), chart('made here', false)]))
-  expect(openCharts('1')).toHaveLength(2)
-  expect([isUnsent('1', 'served'), isUnsent('1', 'made here')]).toEqual([false, true])
 })
 
 test('a chart from the database outlives its change, when the local storage hasn’t reached the disk yet', async () => {

@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import type { SyncRecord } from '../records'
-import { useChartStore } from './chart'
-import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storedCharts'
+import type { SyncRecord } from '../../records'
+import { useChartStore } from '../chart'
+import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 test('a slow database holds up no start and loses nothing, and its charts come when it answers', async () => {
   const chart = (name: string) => ({ name, panelInfo: {}, source: 'x'.repeat(700_000), updateTime: 1 }) as SyncRecord

@@ -1,0 +1,110 @@
+/**
+ * When each thing on a saved chart was last changed by its user: a drawing, an indicator, a setting, also a deleted one. By
+ * these times `joinedChart.ts` joins what two devices have made of it.
+ */
+import { isPanelField, panelField } from '../../../webchart/engine'
+import type { ChangeTime, StoredChangeTimes, SyncRecord } from '../../records'
+import { isPlainRecord } from '../../storage'
+
+/** Below zero when `a` is the earlier one. */
+export const compareTimes = (a: ChangeTime, b: ChangeTime): number => a[0] - b[0] || a[1] - b[1]
+
+export interface ChangeTimes {
+  /** The last version without times, 0 for none: it tells of all things that aren't named below, also of those that it lacks. */
+  readonly since: number
+  readonly changed: ReadonlyMap<string, ChangeTime>
+  readonly deleted: ReadonlyMap<string, ChangeTime>
+}
+
+const maxDeletions = 500
+
+/** What belongs to the symbol of a chart is one thing with it. */
+export const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
+export const symbolFields: readonly string[] = ofSymbol.map(panelField)
+export const symbolIn = ({ panelInfo }: SyncRecord): Partial<SyncRecord['panelInfo']> =>
+  Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
+const symbol = panelField('stock')
+/** How sharing, with its link, is named among the things on a chart. */
+export const sharing = 'share'
+
+export const thingOf = (name: string): string => (symbolFields.includes(name) ? symbol : name)
+const isSetting = (name: string) => name === sharing || isPanelField(name)
+
+/** A damaged list may have holes, or be none. */
+export const objectsOf = ({ drawList }: Pick<SyncRecord, 'drawList'>) =>
+  new Map((Array.isArray(drawList) ? drawList : []).filter(Boolean).map((obj) => [obj.name, obj]))
+
+function readTimes(stored: unknown): Map<string, ChangeTime> {
+  const times = Object.entries(isPlainRecord(stored) ? stored : {}).map(([name, time]): [string, ChangeTime] => {
+    const [at, passedOn] = [time].flat()
+    return [name, [Number(at) || 0, Number(passedOn) || 0]]
+  })
+  return new Map(times)
+}
+
+const known = new WeakMap<SyncRecord, ChangeTimes>()
+
+export function timesOf(record: SyncRecord): ChangeTimes {
+  const times = known.get(record) ?? readRecord(record)
+  known.set(record, times)
+  return times
+}
+
+function readRecord(record: SyncRecord): ChangeTimes {
+  const { updateTime } = record
+  const stored: Partial<StoredChangeTimes> = isPlainRecord(record.panelInfo.changeTimes)
+    ? record.panelInfo.changeTimes
+    : {}
+  const changed = readTimes(stored.changed)
+  const deleted = readTimes(stored.deleted)
+  if (Math.floor(Number(stored.version)) === updateTime) return { since: Number(stored.since) || 0, changed, deleted }
+  // A page that knows no times has made this version, of the one that they belong to.
+  const objects = objectsOf(record)
+  const passedOn = [...changed, ...deleted].map(([name, [at]]) => [name, [at, updateTime]] as const)
+  const isThere = (name: string) => isSetting(name) || objects.has(name)
+  return {
+    since: updateTime,
+    changed: new Map(passedOn.filter(([name]) => isThere(name))),
+    deleted: new Map(passedOn.filter(([name]) => !isThere(name))),
+  }
+}
+
+/** Of a thing that isn't there, the time at which it went. */
+export function timeOf({ since, changed, deleted }: ChangeTimes, name: string, isThere = true): ChangeTime {
+  return (isThere ? changed : deleted).get(name) ?? [0, since]
+}
+
+const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
+  Object.fromEntries([...times].map(([name, [at, passedOn]]) => [name, passedOn ? [at, passedOn] : at]))
+
+/** The record as a version of its own. */
+export function withTimes(record: SyncRecord, { since, changed, deleted }: ChangeTimes): SyncRecord {
+  const last = [...deleted].sort(([, a], [, b]) => compareTimes(b, a)).slice(0, maxDeletions)
+  const version = record.updateTime + Math.random()
+  const changeTimes: StoredChangeTimes = { version, since, changed: storedTimes(changed), deleted: storedTimes(last) }
+  return { ...record, panelInfo: { ...record.panelInfo, changeTimes } }
+}
+
+/** The version after those that are known: later by the clock as well, unless that is behind. */
+export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> | undefined)[]): number =>
+  Math.max(Date.now(), ...records.map((record) => Math.floor(Number(record?.updateTime) || 0) + 1))
+
+/**
+ * What a user's changes make of a chart: `now` is how it looks, `before` the version on which they were made, if any. What is
+ * missing now and isn't named as changed was lost on its way, not deleted.
+ */
+export function changedChart(before: SyncRecord | undefined, now: SyncRecord, names: readonly string[]): SyncRecord {
+  const times = before ? timesOf(before) : { since: 0, changed: [], deleted: [] }
+  const objects = objectsOf(now)
+  const isThere = (name: string) => isSetting(name) || objects.has(name)
+  const changed = new Map([...times.changed].filter(([name]) => isThere(name)))
+  const deleted = new Map(times.deleted)
+  // Later than all that this device has seen of the chart, as its version is.
+  const time: ChangeTime = [now.updateTime + Math.random(), 0]
+  for (const thing of names.map(thingOf)) {
+    deleted.delete(thing)
+    if (isThere(thing)) changed.set(thing, time)
+    else deleted.set(thing, time)
+  }
+  return withTimes(now, { since: times.since, changed, deleted })
+}

@@ -1,0 +1,346 @@
+/**
+ * Three devices of one user, one of them with an older version of the page, do thousands of things at random on bad lines. In
+ * the end they must all have the same, and the server too.
+ */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PushedChart, SyncRecord } from '../../records'
+import { changedChart, laterThan, objectsOf } from './changeTimes'
+import { useExchange } from './exchange'
+import type { ServerVersions } from './serverVersions'
+
+vi.mock('../../../webchart/engine', () => import('../../../webchart/history/userChanges'))
+// Only the line fails here.
+vi.mock('../../net/client', () => ({ isUnanswered: () => true, leavesOpen: () => true }))
+vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))
+
+const minute = 60_000
+
+/** Chances that come again with the same seed. */
+function chances(seed: number) {
+  let state = seed
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0
+    let t = Math.imul(state ^ (state >>> 15), 1 | state)
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t
+    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32
+  }
+  return {
+    next,
+    happens: (chance: number) => next() < chance,
+    below: (end: number) => Math.floor(next() * end),
+    one: <Item>(list: readonly Item[]): Item => list[Math.floor(next() * list.length)],
+  }
+}
+type Chances = ReturnType<typeof chances>
+
+const copy = <Value>(value: Value): Value => structuredClone(value)
+const later = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+/** Keeps the last record that arrives, and passes on what the devices tell each other. */
+class Service {
+  charts = new Map<string, SyncRecord>()
+  /** The drawings that nobody has deleted, alone or with their chart. */
+  readonly drawn = new Map<string, Set<string>>()
+  readonly devices: Device[] = []
+  requests = 0
+
+  constructor(readonly luck: Chances) {}
+
+  /** Late and lost requests and answers. */
+  async call<Answer>(from: Device, act: () => Answer): Promise<Answer> {
+    this.requests++
+    const { luck } = this
+    const fail = () => Promise.reject(Object.assign(new Error('No line'), { code: 'Network Error' }))
+    await later(luck.below(from.isCalm ? 100 : 3000))
+    if (from.isAsleep || (!from.isCalm && luck.happens(0.1))) return fail()
+    const answer = copy(act())
+    await later(luck.below(from.isCalm ? 100 : 3000))
+    if (from.isAsleep || (!from.isCalm && luck.happens(0.1))) return fail()
+    from.speak()
+    return answer
+  }
+
+  push(from: Device, data: PushedChart): void {
+    if (!from.connection || from.isDeaf) return
+    for (const device of this.devices) {
+      const { connection } = device
+      if (device === from || !connection) continue
+      const arrives = later(20 + this.luck.below(50))
+      arrives.then(() => {
+        if (device.connection !== connection || device.isDeaf) return
+        device.speak()
+        device.hear(copy(data))
+      })
+    }
+  }
+}
+
+abstract class Device {
+  isAsleep = false
+  /** The push connection is dead, and nobody has noticed. */
+  isDeaf = false
+  isCalm = false
+  connection = 1
+  charts: SyncRecord[] = []
+
+  constructor(
+    protected readonly service: Service,
+    private readonly clockError: number,
+  ) {
+    service.devices.push(this)
+  }
+
+  /** From here on the clock is this device's. */
+  speak(): void {
+    vi.spyOn(Date, 'now').mockImplementation(() => performance.timeOrigin + performance.now() + this.clockError)
+  }
+
+  abstract hear(data: PushedChart): void
+  abstract reconnect(): void
+  abstract wake(): void
+  /** Gives the chart another look, in which `names` have changed. */
+  protected abstract save(
+    name: string,
+    look: Pick<SyncRecord, 'panelInfo' | 'drawList'>,
+    names: readonly string[],
+  ): void
+  abstract remove(name: string): void
+
+  /** The user draws, moves or deletes something, or changes a setting. */
+  act(): void {
+    const { luck } = this.service
+    this.speak()
+    const name = luck.one(['A', 'A', 'A', 'B'])
+    if (luck.happens(0.01) && this.charts.some((record) => record.name === name)) {
+      this.remove(name)
+      this.service.drawn.delete(name)
+      return
+    }
+    const chart = this.charts.find((record) => record.name === name)
+    const { panelInfo = {}, drawList = [] } = chart ?? {}
+    const value = `${luck.below(1e9)}`
+    if (luck.happens(0.15)) {
+      const field = luck.one(['period', 'k_line_type'] as const)
+      this.save(name, { panelInfo: { ...panelInfo, [field]: value }, drawList }, [`panelInfo.${field}`])
+      return
+    }
+    const left = this.service.drawn.get(name) ?? new Set()
+    this.service.drawn.set(name, left)
+    const old = luck.happens(0.6) ? luck.one(drawList) : undefined
+    if (old && luck.happens(0.3)) {
+      // A panel below the bars goes with all that is on it.
+      const gone = drawList.filter((obj) => obj === old || (old.draw_where && obj.belong === old.draw_where))
+      for (const obj of gone) left.delete(obj.name)
+      const names = gone.map((obj) => obj.name)
+      this.save(name, { panelInfo, drawList: drawList.filter((obj) => !gone.includes(obj)) }, names)
+      return
+    }
+    const panels = drawList.flatMap(({ draw_where }) => draw_where || [])
+    const belong = luck.happens(0.2) && panels.length > 0 ? luck.one(panels) : name
+    const isIndicator = belong === name && luck.happens(0.1)
+    const made = { name: `object ${value}`, belong, draw_where: isIndicator ? `panel ${value}` : '' }
+    const drawing = { ...(old ?? made), value } as SyncRecord['drawList'][0]
+    // An older page lets go of what it has sent, though nobody may have got it.
+    if (!old && this instanceof Page) left.add(drawing.name)
+    this.save(name, { panelInfo, drawList: [...drawList.filter((obj) => obj !== old), drawing] }, [drawing.name])
+  }
+}
+
+class Page extends Device {
+  private readonly known = new Map<string, number>()
+  private readonly versions: ServerVersions = {
+    get: (name) => this.known.get(name),
+    note: (versions) => {
+      for (const [name, version] of versions) {
+        if (version) this.known.set(name, version)
+        else this.known.delete(name)
+      }
+    },
+  }
+  readonly exchange = useExchange({
+    service: {
+      getUserSyncChart: () =>
+        this.service.call(this, () => ({ enabled: true, userSyncLineList: [...this.service.charts.values()] })),
+      syncUserChart: ({ userSyncLineList }) =>
+        this.service.call(this, () => {
+          for (const record of userSyncLineList) this.service.charts.set(record.name, copy(record))
+          return ''
+        }),
+      closeUserChart: (name) => this.service.call(this, () => void this.service.charts.delete(name)),
+      switchChartSync: () => Promise.resolve(),
+    },
+    line: () => ({
+      connection: this.connection,
+      opening: () => Promise.resolve(),
+      send: (frame) => {
+        const { data } = JSON.parse((frame as { data: string }).data)
+        this.service.push(this, data)
+      },
+    }),
+    versionsOfUser: () => this.versions,
+    charts: () => this.charts,
+    setCharts: (list) => {
+      this.charts = list
+    },
+    replaceSilently() {},
+    isHeldBack: () => false,
+    chartIsGone() {},
+  })
+
+  start(): void {
+    this.exchange.begin()
+    this.exchange.learnCharts()
+  }
+  hear = (data: PushedChart) => this.exchange.takePushed(data)
+  reconnect = () => this.exchange.lineIsOpen()
+  wake = () => void this.exchange.learnCharts()
+  remove = (name: string) => void this.exchange.deleteChart(name).catch(() => {})
+
+  protected save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
+    const before = this.charts.find((record) => record.name === name)
+    const now = { name, ...look, sync: true, share: false, source: 'APP', updateTime: laterThan(before) }
+    this.exchange.forgetDeletion(name)
+    this.charts = [changedChart(before, now, names), ...this.charts.filter((record) => record !== before)]
+    this.exchange.send()
+  }
+}
+
+/** Knows no times: what it has changed stays, all else becomes as it is elsewhere. */
+class OlderPage extends Device {
+  private readonly unsent = new Map<string, Set<string>>()
+  private isSending = false
+
+  hear(data: PushedChart): void {
+    const own = this.charts.find(({ name }) => name === data.name)
+    const others = this.charts.filter((record) => record !== own)
+    if (!data.sync) this.charts = this.unsent.has(data.name) ? this.charts : others
+    else this.charts = [this.merge(own, data as SyncRecord), ...others]
+  }
+
+  private merge(own: SyncRecord | undefined, other: SyncRecord): SyncRecord {
+    const names = this.unsent.get(other.name)
+    if (!own || !names) return other
+    const mine = objectsOf(own)
+    const theirs = objectsOf(other)
+    for (const name of names) {
+      const obj = mine.get(name)
+      if (obj) theirs.set(name, obj)
+      else theirs.delete(name)
+    }
+    const panelInfo: Record<string, unknown> = { ...other.panelInfo }
+    for (const [field, value] of Object.entries(own.panelInfo)) {
+      if (names.has(`panelInfo.${field}`)) panelInfo[field] = value
+    }
+    return { ...other, panelInfo, drawList: [...theirs.values()], updateTime: laterThan(own, other) }
+  }
+
+  protected save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
+    const before = this.charts.find((record) => record.name === name)
+    const now = { name, ...look, sync: true, share: false, source: 'APP', updateTime: laterThan(before) }
+    this.charts = [now, ...this.charts.filter((record) => record !== before)]
+    this.unsent.set(name, new Set([...(this.unsent.get(name) ?? []), ...names]))
+    this.send()
+  }
+
+  reconnect = () => void this.send()
+  wake = () => void this.send(true)
+  remove = () => {}
+
+  private async send(mustAsk = false): Promise<void> {
+    if (this.isSending) return
+    this.isSending = true
+    for (let isAsked = !mustAsk; !isAsked || this.unsent.size > 0; ) {
+      try {
+        const list = await this.service.call(this, () => [...this.service.charts.values()])
+        isAsked = true
+        for (const record of list) this.hear(record)
+        for (const record of this.charts.filter(({ name }) => this.unsent.has(name))) {
+          const names = this.unsent.get(record.name)
+          this.service.push(this, record)
+          await this.service.call(this, () => void this.service.charts.set(record.name, copy(record)))
+          if (this.charts.includes(record) && this.unsent.get(record.name) === names) this.unsent.delete(record.name)
+        }
+      } catch {
+        await later(2000)
+      }
+    }
+    this.isSending = false
+  }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 2, 18, 14) })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const lookOf = (charts: Iterable<SyncRecord>) =>
+  Object.fromEntries(
+    [...charts]
+      .sort((a, b) => (a.name < b.name ? -1 : 1))
+      .map(({ name, panelInfo: { changeTimes: _, ...panelInfo }, drawList }) => [
+        name,
+        { panelInfo, drawings: Object.fromEntries(drawList.map((obj) => [obj.name, obj.value]).sort()) },
+      ]),
+  )
+
+async function live(seed: number, withOlderPage: boolean) {
+  const luck = chances(seed)
+  vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
+  const service = new Service(luck)
+  const pages = [new Page(service, 0), new Page(service, -2 * 60 * minute)]
+  const older = withOlderPage ? new OlderPage(service, 5 * minute) : new Page(service, 5 * minute)
+  const devices: Device[] = [...pages, older]
+  for (const page of devices) if (page instanceof Page) page.start()
+  for (let step = 0; step < 300; step++) {
+    const device = luck.one(devices)
+    if (!device.isAsleep && luck.happens(0.8)) device.act()
+    if (luck.happens(0.05)) device.isDeaf = device.connection > 0
+    if (luck.happens(0.1)) {
+      device.isAsleep = !device.isAsleep
+      device.connection = device.isAsleep ? 0 : step + 2
+      device.isDeaf = false
+      device.speak()
+      if (!device.isAsleep) device.reconnect()
+    }
+    await vi.advanceTimersByTimeAsync(luck.below(luck.happens(0.1) ? 10 * minute : 4000))
+  }
+  // One after the other they wake, on a good line.
+  for (const device of devices) device.isCalm = true
+  for (const [i, device] of devices.entries()) {
+    await vi.advanceTimersByTimeAsync(5 * minute)
+    Object.assign(device, { isAsleep: false, isDeaf: false, connection: 1000 + i })
+    device.speak()
+    device.reconnect()
+    device.wake()
+  }
+  await vi.advanceTimersByTimeAsync(5 * minute)
+  const { requests } = service
+  await vi.advanceTimersByTimeAsync(60 * minute)
+  return { service, devices, isQuiet: service.requests === requests }
+}
+
+test('whatever three devices do, they come to rest alike', async () => {
+  const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+  const count = process.env.SEED ? 1 : 40
+  for (let seed = first; seed < first + count; seed++) {
+    const { service, devices, isQuiet } = await live(seed, seed % 2 === 0)
+    const served = lookOf(service.charts.values())
+    for (const device of devices) expect(lookOf(device.charts), `seed ${seed}`).toEqual(served)
+    expect(isQuiet, `seed ${seed}`).toBe(true)
+    // Older pages have rules of their own for what lies below the bars.
+    for (const { name, drawList } of seed % 2 ? service.charts.values() : []) {
+      const panels = new Set([name, ...drawList.map(({ draw_where }) => draw_where)])
+      expect(
+        drawList.filter(({ belong = '' }) => !panels.has(belong)),
+        `seed ${seed}`,
+      ).toEqual([])
+    }
+    for (const [name, drawn] of service.drawn) {
+      expect(Object.keys(served[name]?.drawings ?? {}), `seed ${seed}`).toEqual(expect.arrayContaining([...drawn]))
+    }
+  }
+}, 60_000)

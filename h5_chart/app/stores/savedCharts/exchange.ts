@@ -1,0 +1,391 @@
+/**
+ * Keeps the saved charts with the server and the user's other devices. All that comes is joined with what is here, and what the
+ * server has otherwise goes up. Nothing goes up before the server's list is known, unless a push connection has told everything
+ * since: else a chart that was deleted elsewhere would be back.
+ */
+import { ref } from 'vue'
+import { isUnanswered, leavesOpen } from '../../net/client'
+import type { QuoteSocket } from '../../net/QuoteSocket'
+import { askUntilAnswered } from '../../net/questions'
+import type { quotesApi } from '../../net/quotesApi'
+import type { PushedChart, SyncRecord } from '../../records'
+import { SocketCmd } from '../../tables/sockets'
+import { changedChart, laterThan, sharing, timeOf, timesOf } from './changeTimes'
+import { joinCharts } from './joinedChart'
+import type { ServerVersions } from './serverVersions'
+import { newestFirst, readableCharts } from './storage'
+
+/** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
+const longestOpening = 1500
+/** ms. A push connection may have been dead for that long before anybody noticed. */
+const longestSilence = 60_000
+/** ms. While a slow upload was on its way, another device may have missed the push, and not found the chart in the list either. */
+const usualWay = 500
+
+type Service = typeof quotesApi
+
+export interface Surroundings {
+  readonly service: Pick<Service, 'getUserSyncChart' | 'syncUserChart' | 'closeUserChart' | 'switchChartSync'>
+  readonly line: () => Pick<QuoteSocket, 'connection' | 'opening' | 'send'>
+  /** Whoever has the page; a guest's charts stay on the device. */
+  readonly versionsOfUser: () => ServerVersions | undefined
+  readonly charts: () => readonly SyncRecord[]
+  setCharts(list: SyncRecord[]): void
+  /** One version of a chart takes the place of another, and nobody would see a difference. */
+  replaceSilently(before: SyncRecord, after: SyncRecord): void
+  /** The page has still to decide what becomes of a chart. */
+  isHeldBack(name: string): boolean
+  /** The server's list lacks a chart that nobody has changed here. */
+  chartIsGone(name: string): void
+}
+
+/** How far the page is with the server. Each user begins anew. */
+interface Talk {
+  readonly versions?: ServerVersions
+  /** The push connection that stood when the server's list was asked for, 0 for none. Without a number the list is wanted. */
+  listedOn?: number
+  /** The request that is on its way. There is one at a time. */
+  underWay?: Promise<unknown>
+  /** Somebody tries until all has arrived. */
+  isTrying?: boolean
+}
+
+const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.panelInfo && data.drawList)
+
+/** Whoever deletes a chart takes its public address away, too. */
+export function withoutSharing(record: SyncRecord): SyncRecord {
+  if (!record.share) return record
+  return changedChart(record, { ...record, share: false, shareId: '', updateTime: laterThan(record) }, [sharing])
+}
+
+export function useExchange(around: Surroundings) {
+  const { service, line, charts, setCharts, replaceSilently } = around
+  /** Whether the user's charts are kept on the server and on all devices. Unknown until the server has told it. */
+  const chartSync = ref<boolean>()
+  let talk: Talk = {}
+  /** Charts that the user has deleted, until they are saved anew. */
+  const deleted = new Set<string>()
+  /** When a push or the user has last told of a chart: older lists don't count for it. */
+  const toldAt = new Map<string, number>()
+  /** When a chart was last sent, without a time when no push connection has told the other devices. */
+  const sentAt = new Map<string, number | undefined>()
+  /** Versions that another page of the app on this device has stored, and sends itself. */
+  const ofOtherPages = new Map<string, number>()
+  /** Charts with whose symbol the page goes along: pushed ones. */
+  const withSymbol = new WeakSet<SyncRecord>()
+
+  const find = (name: string) => charts().find((record) => record.name === name)
+
+  /** Another user, or a guest, has the page. */
+  function begin(): void {
+    const versions = around.versionsOfUser()
+    chartSync.value = versions ? undefined : false
+    talk = { versions }
+    for (const memory of [deleted, toldAt, sentAt, ofOtherPages]) memory.clear()
+  }
+
+  function ifSameUser(): () => boolean {
+    const own = talk
+    return () => talk === own
+  }
+
+  /** Joins what has come with what is here. */
+  function joinedWith(own: SyncRecord | undefined, other: SyncRecord): SyncRecord {
+    if (!own) return other
+    const { record, isNews } = joinCharts(own, other)
+    if (!isNews && record !== own) replaceSilently(own, record)
+    return record
+  }
+
+  /** `askedAt` is the time of the question to which this is the answer. */
+  function takeList(list: readonly SyncRecord[], askedAt: number): void {
+    const { versions } = talk
+    const isOutdated = (name: string) => (toldAt.get(name) ?? 0) > askedAt
+    const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
+    const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
+    const gone: string[] = []
+    const own = charts().flatMap((record) => {
+      const { name, updateTime } = record
+      const other = others.get(name)
+      others.delete(name)
+      if (other) return joinedWith(record, other)
+      const known = versions?.get(name)
+      if (isOutdated(name) || known === undefined) return record
+      heard.set(name, undefined)
+      // A service that has lost its data must not empty the phones.
+      if (known !== updateTime || list.length === 0) return withoutSharing(record)
+      gone.push(name)
+      return []
+    })
+    versions?.note(heard)
+    setCharts(newestFirst([...own, ...others.values()]))
+    for (const name of gone) around.chartIsGone(name)
+  }
+
+  /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
+  function takePushed(data: PushedChart | readonly SyncRecord[]): void {
+    for (const pushed of [data].flat() as PushedChart[]) {
+      if (!pushed.sync) takeDeletion(pushed.name)
+      // A damaged record doesn't say that the chart is gone.
+      else if (isWhole(pushed)) takeChanged(pushed)
+    }
+    send()
+  }
+
+  function takeChanged(data: SyncRecord): void {
+    const { name, updateTime } = data
+    const own = find(name)
+    const record = joinedWith(own, data)
+    withSymbol.add(record)
+    deleted.delete(name)
+    toldAt.set(name, performance.now())
+    talk.versions?.note(new Map([[name, updateTime]]))
+    if (record !== own) setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+  }
+
+  function takeDeletion(name: string): void {
+    const own = find(name)
+    const isSettled = talk.versions?.get(name) === own?.updateTime
+    // It may have come to the server before what this device has sent: then the chart is there.
+    if (wasSentLately(name)) talk.listedOn = undefined
+    toldAt.set(name, performance.now())
+    talk.versions?.note(new Map([[name, undefined]]))
+    if (own && !isSettled) setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
+    else removeChart(name)
+  }
+
+  const removeChart = (name: string) => setCharts(charts().filter((record) => record.name !== name))
+
+  /** What another page of the app on this device has stored is for that page to send, and for the next start. */
+  function takeStored(stored: readonly SyncRecord[]): void {
+    const others = new Map(stored.map((record) => [record.name, record]))
+    const own = charts().map((record) => {
+      const other = others.get(record.name)
+      others.delete(record.name)
+      if (!other) return record
+      const joined = joinedWith(record, other)
+      if (joined !== record) withSymbol.add(joined)
+      if (joined.updateTime === other.updateTime) ofOtherPages.set(record.name, other.updateTime)
+      return joined
+    })
+    for (const { name, updateTime } of others.values()) ofOtherPages.set(name, updateTime)
+    if (others.size > 0 || own.some((record, i) => record !== charts()[i])) {
+      setCharts(newestFirst([...own, ...others.values()]))
+    }
+  }
+
+  async function askForList(): Promise<void> {
+    const own = talk
+    await line().opening(longestOpening)
+    if (talk !== own) return
+    const askedAt = performance.now()
+    // Who wants a list while this one is on its way wants a newer one.
+    own.listedOn = line().connection
+    try {
+      const answer = await service.getUserSyncChart()
+      if (talk !== own) return
+      chartSync.value = Boolean(answer?.enabled)
+      if (chartSync.value) takeList(readableCharts(answer?.userSyncLineList), askedAt)
+    } catch (error) {
+      own.listedOn = undefined
+      throw error
+    }
+  }
+
+  /** What the server has otherwise; of a user without Sync the shared charts alone. The answer for one tells its address. */
+  function nextToSend(): readonly SyncRecord[] {
+    const all = charts().filter((record) => {
+      const { name, updateTime, share } = record
+      const known = talk.versions?.get(name)
+      if (known === updateTime || ofOtherPages.get(name) === updateTime) return false
+      if (deleted.has(name) || around.isHeldBack(name)) return false
+      const isUnshared = known !== undefined && timeOf(timesOf(record), sharing)[0] > known
+      return chartSync.value || share || isUnshared
+    })
+    const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
+    return withoutAddress ? [withoutAddress] : all
+  }
+
+  async function upload(records: readonly SyncRecord[]): Promise<void> {
+    const { versions } = talk
+    const isWanted = ifSameUser()
+    const sync = Boolean(chartSync.value)
+    const userSyncLineList = records.map((record) => ({ ...record, sync }))
+    if (sync) for (const record of userSyncLineList) tell(record)
+    const begunAt = performance.now()
+    try {
+      const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
+      // Whatever was heard meanwhile: what is more than that goes up next.
+      versions?.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
+      const isLate = sync && isWanted() && performance.now() - begunAt > usualWay
+      if (isLate)
+        for (const record of userSyncLineList) if (find(record.name)?.updateTime === record.updateTime) tell(record)
+      if (shareId && isWanted() && records.length === 1) noteAddress(records[0].name, shareId)
+    } finally {
+      // It may have brought back what was deleted meanwhile.
+      if (isWanted()) for (const { name } of records) if (deleted.has(name)) sayDeleted(name)
+    }
+  }
+
+  function noteAddress(name: string, shareId: string): void {
+    const record = find(name)
+    if (!record?.share || record.shareId === shareId) return
+    const addressed = { ...record, shareId }
+    replaceSilently(record, addressed)
+    setCharts(charts().map((other) => (other === record ? addressed : other)))
+    if (chartSync.value) tell({ ...addressed, sync: true })
+  }
+
+  function push(data: PushedChart): void {
+    line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) })
+  }
+
+  function tell(record: SyncRecord): void {
+    push(record)
+    sentAt.set(record.name, line().connection ? performance.now() : undefined)
+  }
+
+  function wasSentLately(name: string): boolean {
+    const at = sentAt.get(name)
+    return sentAt.has(name) && (at === undefined || performance.now() - at < longestSilence)
+  }
+
+  /** A push connection has told everything since the list was asked for. */
+  const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
+
+  /** First the server's list, unless all that came after it is known; then what it lacks. */
+  async function askAndSend(): Promise<void> {
+    const isWanted = ifSameUser()
+    if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
+    for (let next = nextToSend(); isWanted() && next.length > 0; next = nextToSend()) await upload(next)
+  }
+
+  /** The first one starts at once: the last save before a sign-out still belongs to the user. */
+  function trySending(): Promise<void> {
+    const own = talk
+    const next = async () => {
+      if (talk === own) await askAndSend()
+    }
+    const turn = own.underWay ? own.underWay.then(next, next) : next()
+    own.underWay = turn
+    const end = () => {
+      if (own.underWay === turn) own.underWay = undefined
+    }
+    turn.then(end, end)
+    return turn
+  }
+
+  /** Sends what has changed, and tries until it has arrived. Settles after the first try. */
+  async function send(): Promise<void> {
+    if (!talk.versions) return
+    const own = talk
+    if (own.isTrying) {
+      await trySending().catch(() => {
+        // Whoever tries already goes on.
+      })
+      return
+    }
+    own.isTrying = true
+    await new Promise<void>((resolve) => {
+      const ask = () => trySending().finally(resolve)
+      // A service in trouble is asked for its list until it has one. What it doesn't take waits for the next change.
+      const isRefusal = (error: unknown) => !(isListKnown() ? isUnanswered : leavesOpen)(error)
+      askUntilAnswered({ ask, isWanted: ifSameUser(), isRefusal })
+        .catch((error) => console.warn('The server takes no charts', error))
+        .finally(() => {
+          own.isTrying = false
+        })
+    })
+  }
+
+  /** The push connection stands again. What went up before may have been told to nobody. */
+  function lineIsOpen(): void {
+    if (!chartSync.value) return
+    for (const record of charts()) if (wasSentLately(record.name)) tell({ ...record, sync: true })
+    if (nextToSend().length > 0) send()
+  }
+
+  /** Asks what the user has elsewhere. Settles after the first try. */
+  async function learnCharts(): Promise<void> {
+    talk.listedOn = undefined
+    await send()
+  }
+
+  /** The user has switched Sync, here or on another device. */
+  function takeSync(isOn: boolean): void {
+    chartSync.value = isOn
+    if (isOn) learnCharts()
+  }
+
+  async function switchSync(): Promise<void> {
+    const isWanted = ifSameUser()
+    const enabled = chartSync.value ? 0 : 1
+    try {
+      await service.switchChartSync({ enabled })
+    } catch {
+      return
+    }
+    if (!isWanted()) return
+    line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'syncSwitch', data: { enabled } }) })
+    takeSync(enabled === 1)
+  }
+
+  /** Nobody knows whether it comes before or after what is sent meanwhile: a chart that was begun anew goes up again. */
+  async function close(name: string): Promise<void> {
+    const { versions } = talk
+    const isWanted = ifSameUser()
+    try {
+      await service.closeUserChart(name)
+    } finally {
+      versions?.note(new Map([[name, undefined]]))
+      if (isWanted() && !deleted.has(name)) send()
+    }
+  }
+
+  /** Once more, and until it is heard: the user has been told. */
+  function sayDeleted(name: string): void {
+    const isWanted = ifSameUser()
+    push({ name, sync: false })
+    askUntilAnswered({
+      ask: () => close(name),
+      isWanted: () => isWanted() && deleted.has(name),
+      isRefusal: (error) => !isUnanswered(error),
+    }).catch((error) => console.warn('A deleted chart is still on the server', error))
+  }
+
+  /** Fails as the server does. */
+  async function deleteChart(name: string): Promise<void> {
+    const isWanted = ifSameUser()
+    deleted.add(name)
+    if (talk.versions) {
+      try {
+        await close(name)
+      } catch (error) {
+        deleted.delete(name)
+        throw error
+      }
+      // Somebody may have drawn on it since.
+      if (!isWanted() || !deleted.has(name)) return
+      push({ name, sync: false })
+    }
+    toldAt.set(name, performance.now())
+    removeChart(name)
+  }
+
+  return {
+    chartSync,
+    begin,
+    takePushed,
+    takeStored,
+    lineIsOpen,
+    send,
+    trySending,
+    learnCharts,
+    takeSync,
+    switchSync,
+    deleteChart,
+    bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
+    isDeleted: (name: string) => deleted.has(name),
+    forgetDeletion: (name: string) => deleted.delete(name),
+  }
+}

@@ -1,0 +1,170 @@
+/**
+ * The one rule for a chart that lives on several devices: of each thing on it, the one that was changed later counts. So joining
+ * gives the same in any order, and any number of times.
+ */
+import { type DrawObj, panelField } from '../../../webchart/engine'
+import type { ChangeTime, SyncRecord } from '../../records'
+import {
+  type ChangeTimes,
+  compareTimes,
+  laterThan,
+  objectsOf,
+  sharing,
+  thingOf,
+  timeOf,
+  timesOf,
+  withTimes,
+} from './changeTimes'
+
+/** What a saved chart tells of the view that it was last seen in. Each device has its own. */
+export const viewFields = [
+  'vItemFixed',
+  'first_element_idx',
+  'last_element_idx',
+  'axisXY_rightBottom_cross_visibility',
+  '_yCurTopPixel',
+  '_yCurTopValue',
+  '_yCurBottomPixel',
+  '_yCurBottomValue',
+  '_yMaxPrice',
+  '_yMinPrice',
+] as const
+
+const versionOf = ({ updateTime, panelInfo }: SyncRecord) => Number(panelInfo.changeTimes?.version) || updateTime
+const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
+
+/** Older pages may have made versions of the same time. */
+export const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
+  a.updateTime === b.updateTime &&
+  versionOf(a) === versionOf(b) &&
+  linkOf(a) === linkOf(b) &&
+  a.drawList?.length === b.drawList?.length
+
+type Side = 'here' | 'there'
+
+/** Decides thing by thing, and notes what either side hadn't heard of. */
+class Decisions {
+  readonly changed = new Map<string, ChangeTime>()
+  readonly deleted = new Map<string, ChangeTime>()
+  readonly since: number
+  readonly lacks = { here: false, there: false }
+  private readonly times: Readonly<Record<Side, ChangeTimes>>
+  private readonly settings = new Map<string, Side>()
+
+  constructor(here: SyncRecord, there: SyncRecord) {
+    this.times = { here: timesOf(here), there: timesOf(there) }
+    this.since = Math.max(this.times.here.since, this.times.there.since)
+  }
+
+  get deletedNames(): string[] {
+    return [...this.times.here.deleted.keys(), ...this.times.there.deleted.keys()]
+  }
+
+  /** The side with the later one. What only one side has was lost by the other, unless that has deleted it since. */
+  decide(thing: string, hasHere = true, hasThere = true): Side {
+    const here = timeOf(this.times.here, thing, hasHere)
+    const there = timeOf(this.times.there, thing, hasThere)
+    const difference = compareTimes(here, there) || Number(hasHere) - Number(hasThere)
+    if (difference > 0) this.lacks.there = true
+    if (difference < 0) this.lacks.here = true
+    const [isLeft, time] = difference < 0 ? [hasThere, there] : [hasHere, here]
+    this.note(thing, isLeft, time)
+    return difference < 0 ? 'there' : 'here'
+  }
+
+  private note(thing: string, isLeft: boolean, time: ChangeTime): void {
+    // `since` tells of all others.
+    if (isLeft && compareTimes(time, [0, this.since]) !== 0) this.changed.set(thing, time)
+    if (!isLeft && time[0] > 0) this.deleted.set(thing, time)
+  }
+
+  /** Where a setting comes from. */
+  sideOf(name: string): Side {
+    const thing = thingOf(name)
+    const side = this.settings.get(thing) ?? this.decide(thing)
+    this.settings.set(thing, side)
+    return side
+  }
+
+  /** An object stays because of another one, though it was deleted. */
+  keepFor(reason: string, name: string): void {
+    const wanted = this.changed.get(reason) ?? [0, this.since]
+    const deleted = this.deleted.get(name) ?? [0, this.since]
+    this.deleted.delete(name)
+    this.note(name, true, compareTimes(wanted, deleted) < 0 ? deleted : wanted)
+    Object.assign(this.lacks, { here: true, there: true })
+  }
+}
+
+function joinObjects(here: SyncRecord, there: SyncRecord, decisions: Decisions): DrawObj[] {
+  const objects = { here: objectsOf(here), there: objectsOf(there) }
+  const all = [...objects.here.values(), ...objects.there.values()]
+  const left = new Map<string, DrawObj>()
+  for (const name of new Set([...all.map((obj) => obj.name), ...decisions.deletedNames])) {
+    const side = decisions.decide(name, objects.here.has(name), objects.there.has(name))
+    const obj = objects[side].get(name)
+    if (obj) left.set(name, obj)
+  }
+  // A drawing below the bars that outlives its panel brings the indicator back.
+  const open = new Set([...left.values()].map(({ draw_where }) => draw_where))
+  const closed = new Map(
+    all.flatMap((obj) => (obj.draw_where && !open.has(obj.draw_where) ? [[obj.draw_where, obj]] : [])),
+  )
+  for (const drawing of [...left.values()]) {
+    const indicator = closed.get(drawing.belong ?? '')
+    if (!indicator || left.has(indicator.name)) continue
+    decisions.keepFor(drawing.name, indicator.name)
+    left.set(indicator.name, indicator)
+  }
+  return [...left.values()]
+}
+
+type Settings = SyncRecord['panelInfo']
+
+function joinSettings(here: SyncRecord, there: SyncRecord, decisions: Decisions): Settings {
+  const records = { here, there }
+  const { changeTimes: _, ...joined } = { ...there.panelInfo, ...here.panelInfo }
+  for (const field of Object.keys(joined) as (keyof typeof joined)[]) {
+    // A view is one of the symbol's prices.
+    const name = panelField((viewFields as readonly string[]).includes(field) ? 'stock' : field)
+    const from = records[decisions.sideOf(name)].panelInfo
+    if (field in from) Object.assign(joined, { [field]: from[field] })
+  }
+  return joined
+}
+
+export interface Joined {
+  readonly record: SyncRecord
+  /** Whether the page has to show it: there is something that hadn't been heard of here. */
+  readonly isNews: boolean
+}
+
+export function joinCharts(here: SyncRecord, there: SyncRecord): Joined {
+  if (isSameVersion(here, there)) return { record: here, isNews: false }
+  const decisions = new Decisions(here, there)
+  const { lacks } = decisions
+  const drawList = joinObjects(here, there, decisions)
+  const panelInfo = joinSettings(here, there, decisions)
+  const { share } = decisions.sideOf(sharing) === 'here' ? here : there
+  // The service has told its link to one of them.
+  const shareId = share ? linkOf(here) || linkOf(there) : ''
+  const joined = { ...there, panelInfo, drawList, share, shareId }
+
+  if (lacks.here && lacks.there) {
+    const record = withTimes({ ...joined, updateTime: laterThan(here, there) }, decisions)
+    return { record, isNews: true }
+  }
+  const isAsThere = lacks.here || (!lacks.there && versionOf(there) > versionOf(here))
+  if (isAsThere) {
+    const { changeTimes } = there.panelInfo
+    const record = {
+      ...joined,
+      panelInfo: { ...panelInfo, ...(changeTimes && { changeTimes }) },
+      drawList: there.drawList,
+    }
+    return { record, isNews: lacks.here }
+  }
+  const isLater = !lacks.there || versionOf(here) > versionOf(there)
+  const record = isLater ? here : withTimes({ ...here, updateTime: laterThan(here, there) }, timesOf(here))
+  return { record: linkOf(record) === shareId ? record : { ...record, shareId }, isNews: false }
+}

@@ -1,0 +1,300 @@
+/**
+ * The user's saved charts, and how the one on show gets among them after a change. `exchange.ts` takes them to the server and
+ * to the user's other devices.
+ */
+import { computed, ref, shallowRef } from 'vue'
+import {
+  atRest,
+  isChanged,
+  panelField,
+  takeChanged,
+  unknownChange,
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetPanelSyncInfo,
+  webChart_ToolType,
+} from '../../../webchart/engine'
+import { eventBus } from '../../eventBus'
+import { showToast } from '../../host/kit'
+import { t } from '../../locales/translator'
+import { QuoteSocket } from '../../net/QuoteSocket'
+import { quotesApi } from '../../net/quotesApi'
+import type { SyncRecord } from '../../records'
+import type { useChartPeriods } from '../chartPeriods'
+import { useMainStore } from '../main'
+import type { usePanelData } from '../panelData'
+import { useReplayStore } from '../replay'
+import { changedThings } from './changedThings'
+import { changedChart, laterThan, sharing, symbolFields, symbolIn } from './changeTimes'
+import { useExchange } from './exchange'
+import { isSameVersion, joinCharts } from './joinedChart'
+import { forgetOlderMarks, readOlderMarks } from './olderMarks'
+import { hasServerVersions, serverVersionsOf } from './serverVersions'
+import { newestOfEach, openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+
+export const maxSavedCharts = 100
+const saveDelay = 1000
+/** ms. No change waits longer, also when a finger never leaves the chart. */
+const longestWait = 10_000
+/** ms. Some web views answer a request for their database late or never, and the chart waits for the older ones when it starts. */
+const patience = 1500
+
+/** What was only looked at: a chart isn't kept for its symbol or its period alone. */
+const places: readonly string[] = [...symbolFields, panelField('period')]
+
+export function useChartSaving(
+  { panelData, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
+  currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
+) {
+  const touchChart = ref(false)
+  /** The user whose saved charts these are; a guest is an empty text. */
+  const chartsOf = ref<string>()
+  /** Some of them are still to come from this device. */
+  const awaitsOlderCharts = ref(false)
+  /** Saved charts, newest first. Raw records: they hold hundreds of drawings. */
+  const panelList = shallowRef<SyncRecord[]>([])
+  /** The version of a saved chart that the page shows. */
+  const shownChart = shallowRef<SyncRecord>()
+  const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
+  /** What another device or page has made of the chart on show, until the page shows it. */
+  const arrivedChart = computed(() => {
+    const isOpen = panelData.init && !useReplayStore().isReplay
+    return isOpen && savedChart.value !== shownChart.value ? savedChart.value : undefined
+  })
+  /** The chart on show, when another device has deleted it before anybody has changed it here. */
+  const goneChart = shallowRef<SyncRecord>()
+  /** A chart that was begun before it was known what its user has elsewhere, and of one taken over for that how it was before. */
+  const begunChart = shallowRef<{ readonly name: string; readonly before?: SyncRecord }>()
+  /** Settles once the older charts of whoever has the page have come, or can't be read. */
+  let olderCharts = Promise.resolve()
+  /** The last saved chart found room on the device; the user is told once when it doesn't. */
+  let hasRoom = true
+  /** The save that waits for the user to pause. */
+  let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
+
+  function setPanelList(list: SyncRecord[]): void {
+    panelList.value = list
+    storeCharts(list).then((isStored) => {
+      const isOnServer = useMainStore().isLogin && exchange.chartSync.value
+      if (hasRoom && !isStored && !isOnServer) showToast(t('chart.noRoomForChart'))
+      hasRoom = isStored
+    })
+  }
+
+  const exchange = useExchange({
+    service: quotesApi,
+    line: () => QuoteSocket.getInstance(useMainStore().orvToken),
+    versionsOfUser() {
+      const { isLogin, uid } = useMainStore()
+      return isLogin ? serverVersionsOf(uid) : undefined
+    },
+    charts: () => panelList.value,
+    setCharts: setPanelList,
+    replaceSilently(before, after) {
+      if (shownChart.value === before) shownChart.value = after
+    },
+    isHeldBack: (name) => begunChart.value?.name === name,
+    chartIsGone(name) {
+      if (shownChart.value?.name === name) goneChart.value = shownChart.value
+    },
+  })
+  eventBus.on('quote_socket_opened', exchange.lineIsOpen)
+
+  /** A chart that the page has already keeps its record, so that nothing is shown or written out anew. */
+  function asKnown(list: readonly SyncRecord[]): SyncRecord[] {
+    const known = new Map(panelList.value.map((record) => [record.name, record]))
+    return list.map((record) => {
+      const own = known.get(record.name)
+      return own && isSameVersion(own, record) ? own : record
+    })
+  }
+
+  /**
+   * Brings the charts of whoever has the page now, the newest at once. Most users have no older ones; the others must have
+   * them before full screen opens a symbol with the chart saved for it. From a slow phone they come later.
+   */
+  async function openUserCharts(isAnew = false): Promise<void> {
+    const { isLogin, uid } = useMainStore()
+    const user = isLogin ? String(uid) : ''
+    if (isAnew || chartsOf.value !== user) {
+      const isFirst = user !== '' && !hasServerVersions(user)
+      if (chartsOf.value !== user) exchange.begin()
+      chartsOf.value = user
+      panelList.value = asKnown(withoutMarks(openCharts(user), isFirst))
+      olderCharts = addOlderCharts(user, isFirst)
+    }
+    await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
+    // Whoever has signed in meanwhile has charts of their own.
+    if (chartsOf.value !== user) await openUserCharts()
+  }
+
+  async function addOlderCharts(user: string, isFirst: boolean): Promise<void> {
+    awaitsOlderCharts.value = true
+    const older = withoutMarks(await readOlderCharts(), isFirst)
+    if (chartsOf.value !== user) return
+    if (isFirst) forgetOlderMarks(user)
+    awaitsOlderCharts.value = false
+    // What the local storage has too much of moves on.
+    setPanelList(
+      newestOfEach(
+        panelList.value,
+        older.filter(({ name }) => !exchange.isDeleted(name)),
+      ),
+    )
+  }
+
+  function withoutMarks(stored: readonly SyncRecord[], isFirst: boolean): readonly SyncRecord[] {
+    if (!isFirst) return stored
+    const { uid } = useMainStore()
+    const { charts, versions } = readOlderMarks(uid, stored)
+    serverVersionsOf(uid).note(versions)
+    return charts
+  }
+
+  /** The chart on show as a record. */
+  function currentRecord(): SyncRecord | undefined {
+    const { panelName: name } = panelData
+    const panelInfo = name && webChart_GetPanelSyncInfo(name)
+    if (!name || !panelInfo) return undefined
+    const drawList = webChart_GetAllDrawIndexFromPanel(name)
+      .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
+      .map(atRest)
+    const { share = false, shareId = '' } = savedChart.value ?? {}
+    return {
+      name,
+      // The bars of the period chosen last may still be on their way.
+      panelInfo: { ...panelInfo, period: currentPeriod.value.name },
+      drawList,
+      sync: Boolean(exchange.chartSync.value),
+      share,
+      shareId,
+      updateTime: laterThan(savedChart.value, shownChart.value),
+      source: 'APP',
+    }
+  }
+
+  /** The user has changed the chart on show: the screens read it anew, and it is saved once its user pauses. */
+  function keepChange(): void {
+    notePanel()
+    if (useReplayStore().isReplay) return
+    waiting ??= { since: Date.now() }
+    waitToSave()
+  }
+
+  /** Writing many drawings takes longer than a frame: not while a finger moves the chart, nor while it coasts. */
+  function waitToSave(): void {
+    if (!waiting) return
+    clearTimeout(waiting.timer)
+    const left = waiting.since + longestWait - Date.now()
+    waiting.timer = setTimeout(saveNow, touchChart.value ? left : Math.min(left, saveDelay))
+  }
+
+  function noteTouch(isMoving: boolean): void {
+    if (isMoving === touchChart.value) return
+    touchChart.value = isMoving
+    waitToSave()
+  }
+
+  /** Saves what the user has changed, if anything. The word of it may still be on its way. */
+  function saveNow(): void {
+    const isWaiting = Boolean(waiting)
+    clearTimeout(waiting?.timer)
+    waiting = undefined
+    if ((isWaiting || isChanged(panelData.panelName ?? '')) && storeShownChart()) exchange.send()
+  }
+
+  /** The chart on show goes, and nothing of it is saved any more. */
+  function letGoOfChart(): void {
+    clearTimeout(waiting?.timer)
+    waiting = undefined
+    takeChanged(panelData.panelName ?? '')
+    shownChart.value = undefined
+  }
+
+  /** A change that waits to be saved is saved first: its chart is about to go away. */
+  function resetPanelData(): void {
+    saveNow()
+    startLoadingAnew()
+  }
+
+  /**
+   * Puts what the user has changed on the chart on show into a new version of it, together with what has arrived for it and
+   * isn't shown yet. With `share`, its sharing is switched. False when there is nothing to save.
+   */
+  function storeShownChart(share?: boolean): boolean {
+    const now = useReplayStore().isReplay ? undefined : currentRecord()
+    if (!now) return false
+    const { name } = now
+    const [before, saved] = [shownChart.value?.name === name ? shownChart.value : undefined, savedChart.value]
+    const named = takeChanged(name)
+    const things = new Set(named.length > 0 && !named.includes(unknownChange) ? named : changedThings(before, now))
+    if (share !== undefined) {
+      Object.assign(now, { share, shareId: share ? now.shareId : '' })
+      things.add(sharing)
+    } else if (!saved) {
+      if (panelList.value.length >= maxSavedCharts || [...things].every((thing) => places.includes(thing))) return false
+      // Deleted elsewhere, and begun anew here: it isn't shared any more.
+      if (before?.share) things.add(sharing)
+    }
+    if (things.size === 0) return false
+    // The page may show another symbol on a chart than the one that it was left with.
+    if (before && !symbolFields.some((field) => things.has(field))) Object.assign(now.panelInfo, symbolIn(before))
+    const shown = changedChart(before, now, [...things])
+    const record = saved && saved !== before ? joinCharts(shown, saved).record : shown
+    shownChart.value = shown
+    exchange.forgetDeletion(name)
+    setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
+    return true
+  }
+
+  /** The user has switched whether the chart on show can be seen by everybody. */
+  async function shareChart(isOn: boolean): Promise<void> {
+    if (!storeShownChart(isOn)) return
+    const { uid } = useMainStore()
+    const { panelName } = panelData
+    try {
+      await exchange.trySending()
+    } catch {
+      // It would be told as shared, and nobody could open its link.
+      const record = panelList.value.find(({ name }) => name === panelName)
+      if (useMainStore().uid !== uid || !record || record.share !== isOn) return
+      const back = changedChart(record, { ...record, share: !isOn, updateTime: laterThan(record) }, [sharing])
+      if (shownChart.value === record) shownChart.value = back
+      setPanelList(panelList.value.map((other) => (other === record ? back : other)))
+    }
+  }
+
+  return {
+    touchChart,
+    chartsOf,
+    awaitsOlderCharts,
+    panelList,
+    shownChart,
+    savedChart,
+    arrivedChart,
+    goneChart,
+    begunChart,
+    /** Whether all of the user's charts are known: the server's, and the older ones on this device. */
+    areChartsKnown: computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value),
+    setPanelList,
+    openUserCharts,
+    olderCharts: () => olderCharts,
+    currentRecord,
+    keepChange,
+    noteTouch,
+    saveNow,
+    letGoOfChart,
+    resetPanelData,
+    syncUserChart: keepChange,
+    storeShownChart,
+    shareChart,
+    chartSync: exchange.chartSync,
+    switchSync: exchange.switchSync,
+    takeSync: exchange.takeSync,
+    learnCharts: exchange.learnCharts,
+    sendChanges: exchange.send,
+    takePushed: exchange.takePushed,
+    takeStored: () => exchange.takeStored(readStoredCharts()),
+    bringsSymbol: exchange.bringsSymbol,
+    deleteChart: exchange.deleteChart,
+  }
+}
