@@ -2,6 +2,7 @@
 import { type DrawObj, isIndexType } from '../../webchart/engine'
 import type { Stock } from '../records'
 import { defaultDrillAccount } from '../stores/replay'
+import { onPanel } from '../stores/savedCharts/beginning'
 import type { ReplayArchive } from './records'
 
 const stockFields = [
@@ -24,17 +25,10 @@ export const archivedStock = (stock: Readonly<Stock>): Partial<Stock> & { stockN
   stockName: stock.name,
 })
 
-/** Objects know their panels by name, and in an archive the main panel had another one. Those below it keep theirs. */
+/** In an archive the main panel had another name. */
 export function moveToPanel(drawList: readonly DrawObj[], panelName: string): DrawObj[] {
   // A drawing may belong to a panel below, but then the indicator that opened it is there, too.
-  const before = (drawList.find(isIndexType) ?? drawList[0])?.belong
-  const rename = (name: string) => (name === before ? panelName : name)
-  return drawList.map((obj) => ({
-    ...obj,
-    belong: rename(obj.belong ?? panelName),
-    draw_where: rename(obj.draw_where),
-    y_control: rename(obj.y_control),
-  }))
+  return onPanel(drawList, panelName, (drawList.find(isIndexType) ?? drawList[0])?.belong)
 }
 
 /** An older version may have left out what a replay can do without. Nothing when it lacks its symbol, its times or its money. */

@@ -10,10 +10,10 @@ import { askUntilAnswered } from '../../net/questions'
 import type { quotesApi } from '../../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
-import { changedChart, laterThan, sharing, timeOf, timesOf } from './changeTimes'
-import { joinCharts } from './joinedChart'
+import { type ChartsOnPage, useArrivals } from './arrivals'
+import { sharing, timeOf, timesOf } from './changeTimes'
 import type { ServerVersions } from './serverVersions'
-import { newestFirst, readableCharts } from './storage'
+import { readableCharts } from './storage'
 
 /** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
 const longestOpening = 1500
@@ -24,19 +24,13 @@ const usualWay = 500
 
 type Service = typeof quotesApi
 
-export interface Surroundings {
+export interface Surroundings extends ChartsOnPage {
   readonly service: Pick<Service, 'getUserSyncChart' | 'syncUserChart' | 'closeUserChart' | 'switchChartSync'>
   readonly line: () => Pick<QuoteSocket, 'connection' | 'opening' | 'send'>
   /** Whoever has the page; a guest's charts stay on the device. */
   readonly versionsOfUser: () => ServerVersions | undefined
-  readonly charts: () => readonly SyncRecord[]
-  setCharts(list: SyncRecord[]): void
-  /** One version of a chart takes the place of another, and nobody would see a difference. */
-  replaceSilently(before: SyncRecord, after: SyncRecord): void
   /** The page has still to decide what becomes of a chart. */
   isHeldBack(name: string): boolean
-  /** The server's list lacks a chart that nobody has changed here. */
-  chartIsGone(name: string): void
 }
 
 /** How far the page is with the server. Each user begins anew. */
@@ -52,12 +46,6 @@ interface Talk {
 
 const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.panelInfo && data.drawList)
 
-/** Whoever deletes a chart takes its public address away, too. */
-export function withoutSharing(record: SyncRecord): SyncRecord {
-  if (!record.share) return record
-  return changedChart(record, { ...record, share: false, shareId: '', updateTime: laterThan(record) }, [sharing])
-}
-
 export function useExchange(around: Surroundings) {
   const { service, line, charts, setCharts, replaceSilently } = around
   /** Whether the user's charts are kept on the server and on all devices. Unknown until the server has told it. */
@@ -65,14 +53,9 @@ export function useExchange(around: Surroundings) {
   let talk: Talk = {}
   /** Charts that the user has deleted, until they are saved anew. */
   const deleted = new Set<string>()
-  /** When a push or the user has last told of a chart: older lists don't count for it. */
-  const toldAt = new Map<string, number>()
   /** When a chart was last sent, without a time when no push connection has told the other devices. */
   const sentAt = new Map<string, number | undefined>()
-  /** Versions that another page of the app on this device has stored, and sends itself. */
-  const ofOtherPages = new Map<string, number>()
-  /** Charts with whose symbol the page goes along: pushed ones. */
-  const withSymbol = new WeakSet<SyncRecord>()
+  const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
 
@@ -81,7 +64,9 @@ export function useExchange(around: Surroundings) {
     const versions = around.versionsOfUser()
     chartSync.value = versions ? undefined : false
     talk = { versions }
-    for (const memory of [deleted, toldAt, sentAt, ofOtherPages]) memory.clear()
+    deleted.clear()
+    sentAt.clear()
+    arrivals.forgetAll()
   }
 
   function ifSameUser(): () => boolean {
@@ -89,89 +74,21 @@ export function useExchange(around: Surroundings) {
     return () => talk === own
   }
 
-  /** Joins what has come with what is here. */
-  function joinedWith(own: SyncRecord | undefined, other: SyncRecord): SyncRecord {
-    if (!own) return other
-    const { record, isNews } = joinCharts(own, other)
-    if (!isNews && record !== own) replaceSilently(own, record)
-    return record
-  }
-
-  /** `askedAt` is the time of the question to which this is the answer. */
-  function takeList(list: readonly SyncRecord[], askedAt: number): void {
-    const { versions } = talk
-    const isOutdated = (name: string) => (toldAt.get(name) ?? 0) > askedAt
-    const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
-    const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
-    const gone: string[] = []
-    const own = charts().flatMap((record) => {
-      const { name, updateTime } = record
-      const other = others.get(name)
-      others.delete(name)
-      if (other) return joinedWith(record, other)
-      const known = versions?.get(name)
-      if (isOutdated(name) || known === undefined) return record
-      heard.set(name, undefined)
-      // A service that has lost its data must not empty the phones.
-      if (known !== updateTime || list.length === 0) return withoutSharing(record)
-      gone.push(name)
-      return []
-    })
-    versions?.note(heard)
-    setCharts(newestFirst([...own, ...others.values()]))
-    for (const name of gone) around.chartIsGone(name)
-  }
-
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
     for (const pushed of [data].flat() as PushedChart[]) {
-      if (!pushed.sync) takeDeletion(pushed.name)
-      // A damaged record doesn't say that the chart is gone.
-      else if (isWhole(pushed)) takeChanged(pushed)
+      const { name, sync } = pushed
+      if (!sync) {
+        // The deletion may have come to the server before what this device has sent: then the chart is there.
+        if (wasSentLately(name)) talk.listedOn = undefined
+        arrivals.takeDeletion(name)
+      } else if (isWhole(pushed)) {
+        // A damaged record doesn't say that the chart is gone.
+        deleted.delete(name)
+        arrivals.takeChanged(pushed)
+      }
     }
     send()
-  }
-
-  function takeChanged(data: SyncRecord): void {
-    const { name, updateTime } = data
-    const own = find(name)
-    const record = joinedWith(own, data)
-    withSymbol.add(record)
-    deleted.delete(name)
-    toldAt.set(name, performance.now())
-    talk.versions?.note(new Map([[name, updateTime]]))
-    if (record !== own) setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
-  }
-
-  function takeDeletion(name: string): void {
-    const own = find(name)
-    const isSettled = talk.versions?.get(name) === own?.updateTime
-    // It may have come to the server before what this device has sent: then the chart is there.
-    if (wasSentLately(name)) talk.listedOn = undefined
-    toldAt.set(name, performance.now())
-    talk.versions?.note(new Map([[name, undefined]]))
-    if (own && !isSettled) setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
-    else removeChart(name)
-  }
-
-  const removeChart = (name: string) => setCharts(charts().filter((record) => record.name !== name))
-
-  /** What another page of the app on this device has stored is for that page to send, and for the next start. */
-  function takeStored(stored: readonly SyncRecord[]): void {
-    const others = new Map(stored.map((record) => [record.name, record]))
-    const own = charts().map((record) => {
-      const other = others.get(record.name)
-      others.delete(record.name)
-      if (!other) return record
-      const joined = joinedWith(record, other)
-      if (joined !== record) withSymbol.add(joined)
-      if (joined.updateTime === other.updateTime) ofOtherPages.set(record.name, other.updateTime)
-      return joined
-    })
-    for (const { name, updateTime } of others.values()) ofOtherPages.set(name, updateTime)
-    if (others.size > 0 || own.some((record, i) => record !== charts()[i])) {
-      setCharts(newestFirst([...own, ...others.values()]))
-    }
   }
 
   async function askForList(): Promise<void> {
@@ -185,7 +102,7 @@ export function useExchange(around: Surroundings) {
       const answer = await service.getUserSyncChart()
       if (talk !== own) return
       chartSync.value = Boolean(answer?.enabled)
-      if (chartSync.value) takeList(readableCharts(answer?.userSyncLineList), askedAt)
+      if (chartSync.value) arrivals.takeList(readableCharts(answer?.userSyncLineList), askedAt)
     } catch (error) {
       own.listedOn = undefined
       throw error
@@ -197,10 +114,10 @@ export function useExchange(around: Surroundings) {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.versions?.get(name)
-      if (known === updateTime || ofOtherPages.get(name) === updateTime) return false
+      if (known === updateTime || arrivals.isOfOtherPage(record)) return false
       if (deleted.has(name) || around.isHeldBack(name)) return false
-      const isUnshared = known !== undefined && timeOf(timesOf(record), sharing)[0] > known
-      return chartSync.value || share || isUnshared
+      // Whoever has ended the sharing of a chart counts on it.
+      return chartSync.value || share || (known !== undefined && timeOf(timesOf(record), sharing)[0] > known)
     })
     const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
     return withoutAddress ? [withoutAddress] : all
@@ -368,15 +285,14 @@ export function useExchange(around: Surroundings) {
       if (!isWanted() || !deleted.has(name)) return
       push({ name, sync: false })
     }
-    toldAt.set(name, performance.now())
-    removeChart(name)
+    arrivals.remove(name)
   }
 
   return {
     chartSync,
     begin,
     takePushed,
-    takeStored,
+    takeStored: arrivals.takeStored,
     lineIsOpen,
     send,
     trySending,
@@ -384,7 +300,7 @@ export function useExchange(around: Surroundings) {
     takeSync,
     switchSync,
     deleteChart,
-    bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
+    bringsSymbol: arrivals.bringsSymbol,
     isDeleted: (name: string) => deleted.has(name),
     forgetDeletion: (name: string) => deleted.delete(name),
   }

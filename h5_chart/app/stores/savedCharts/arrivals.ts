@@ -1,0 +1,125 @@
+/**
+ * What becomes of the saved charts when the server's list, another device or another page of the app brings others: each is
+ * joined with what is here. `exchange.ts` hears of them, and sends up what the server has otherwise.
+ */
+import type { SyncRecord } from '../../records'
+import { changedChart, laterThan, sharing } from './changeTimes'
+import { joinCharts } from './joinedChart'
+import type { ServerVersions } from './serverVersions'
+import { newestFirst } from './storage'
+
+export interface ChartsOnPage {
+  readonly charts: () => readonly SyncRecord[]
+  setCharts(list: SyncRecord[]): void
+  /** One version of a chart takes the place of another, and nobody would see a difference. */
+  replaceSilently(before: SyncRecord, after: SyncRecord): void
+  /** The server's list lacks a chart that nobody has changed here. */
+  chartIsGone(name: string): void
+}
+
+/** Whoever deletes a chart takes its public address away, too. */
+function withoutSharing(record: SyncRecord): SyncRecord {
+  if (!record.share) return record
+  return changedChart(record, { ...record, share: false, shareId: '', updateTime: laterThan(record) }, [sharing])
+}
+
+export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions | undefined) {
+  const { charts, setCharts } = page
+  /** When a push or the user has last told of a chart: older lists don't count for it. */
+  const toldAt = new Map<string, number>()
+  /** Versions that another page of the app on this device has stored, and sends itself. */
+  const ofOtherPages = new Map<string, number>()
+  /** Charts with whose symbol the page goes along: pushed ones. */
+  const withSymbol = new WeakSet<SyncRecord>()
+
+  const find = (name: string) => charts().find((record) => record.name === name)
+
+  function joined(own: SyncRecord | undefined, other: SyncRecord): SyncRecord {
+    if (!own) return other
+    const { record, isNews } = joinCharts(own, other)
+    if (!isNews && record !== own) page.replaceSilently(own, record)
+    return record
+  }
+
+  /** `askedAt` is the time of the question to which this is the answer. */
+  function takeList(list: readonly SyncRecord[], askedAt: number): void {
+    const isOutdated = (name: string) => (toldAt.get(name) ?? 0) > askedAt
+    const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
+    const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
+    const gone: string[] = []
+    const own = charts().flatMap((record) => {
+      const { name, updateTime } = record
+      const other = others.get(name)
+      others.delete(name)
+      if (other) return joined(record, other)
+      const known = versions()?.get(name)
+      if (isOutdated(name) || known === undefined) return record
+      heard.set(name, undefined)
+      // A service that has lost its data must not empty the phones.
+      if (known !== updateTime || list.length === 0) return withoutSharing(record)
+      gone.push(name)
+      return []
+    })
+    versions()?.note(heard)
+    setCharts(newestFirst([...own, ...others.values()]))
+    for (const name of gone) page.chartIsGone(name)
+  }
+
+  /** Another device has changed a chart. */
+  function takeChanged(data: SyncRecord): void {
+    const { name, updateTime } = data
+    const own = find(name)
+    const record = joined(own, data)
+    withSymbol.add(record)
+    toldAt.set(name, performance.now())
+    versions()?.note(new Map([[name, updateTime]]))
+    if (record !== own) setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+  }
+
+  /** Another device has deleted a chart. What has changed here since the server had it begins it anew. */
+  function takeDeletion(name: string): void {
+    const own = find(name)
+    const isSettled = versions()?.get(name) === own?.updateTime
+    toldAt.set(name, performance.now())
+    versions()?.note(new Map([[name, undefined]]))
+    if (own && !isSettled) setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
+    else remove(name)
+  }
+
+  function remove(name: string): void {
+    toldAt.set(name, performance.now())
+    setCharts(charts().filter((record) => record.name !== name))
+  }
+
+  /** What another page of the app on this device has stored is for that page to send, and for the next start. */
+  function takeStored(stored: readonly SyncRecord[]): void {
+    const others = new Map(stored.map((record) => [record.name, record]))
+    const before = charts()
+    const own = before.map((record) => {
+      const other = others.get(record.name)
+      others.delete(record.name)
+      if (!other) return record
+      const next = joined(record, other)
+      if (next !== record) withSymbol.add(next)
+      if (next.updateTime === other.updateTime) ofOtherPages.set(record.name, other.updateTime)
+      return next
+    })
+    for (const { name, updateTime } of others.values()) ofOtherPages.set(name, updateTime)
+    const isNew = others.size > 0 || own.some((record, i) => record !== before[i])
+    if (isNew) setCharts(newestFirst([...own, ...others.values()]))
+  }
+
+  return {
+    takeList,
+    takeChanged,
+    takeDeletion,
+    takeStored,
+    remove,
+    isOfOtherPage: ({ name, updateTime }: SyncRecord) => ofOtherPages.get(name) === updateTime,
+    bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
+    forgetAll() {
+      toldAt.clear()
+      ofOtherPages.clear()
+    },
+  }
+}
