@@ -69,44 +69,42 @@ export function verticalLineNeedDraw(drawObj: DrawObj, panel: _PanelParam): bool
   )
 }
 
-/** Whether a drawing is painted in a panel, and can be hit there. Brings the pixels of its points up to date on the way. */
+/** Whether a drawing is painted in a panel, and can be hit there. */
 export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean {
   const { status, belong } = drawObj
-  const { isInAllPanels, isAlwaysVisible } = factsOf(drawObj)
-  if (belong !== panel.name && !(isInAllPanels && verticalLineNeedDraw(drawObj, panel))) return false
+  if (belong !== panel.name && !(factsOf(drawObj).isInAllPanels && verticalLineNeedDraw(drawObj, panel))) return false
   if (drawObj.symbolId !== webChart_GetMainPanelByPanel(panel)?.stock?.symbolId) return false
   if (!checkPeriodVisible(drawObj, panel)) return false
   if (panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return false
   if (status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.be_remove) return false
-  return (isAlwaysVisible || isInTimeRange(drawObj, panel)) && !isOutOfSight(drawObj, panel)
-}
-
-function isInTimeRange({ points }: DrawObj, panel: _PanelParam): boolean {
-  let left = Number.POSITIVE_INFINITY
-  let right = Number.NEGATIVE_INFINITY
-  for (const point of points) {
-    if (!placeAtTime(point, panel)) return false
-    left = Math.min(left, point.x)
-    right = Math.max(right, point.x)
-  }
-  return left <= panel.width && right > 0
+  return drawObj.points.length > 0 && !isOutOfSight(drawObj, panel)
 }
 
 /** Whether no part of a drawing can be in the panel. The points keep the pixels of their last paint. */
 function isOutOfSight(drawObj: DrawObj, panel: _PanelParam): boolean {
   const tool = drawToolModules.find(drawObj.type)
   if (!tool?.bounds) return false
-  // The scale of other panels is fitted to their indicators only while these are painted.
-  const hasScale = panel.panel_type === webChartPanelType.main
-  const isStroke = isBrushStroke(drawObj)
-  const places = drawObj.points.map((point) => ({
-    x: getXValueByIdx((isStroke ? point.xIdx : findSlot(point, panel)) ?? Number.NaN, panel),
-    y: hasScale ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN,
-  }))
-  const bounds = tool.bounds(drawObj, places, panel.width)
+  const bounds = tool.bounds(drawObj, placesOf(drawObj, panel), panel.width)
   if (!bounds) return false
   const { left, top, right, bottom } = bounds
   return right < 0 || left > panel.width || bottom < 0 || top > panel.height
+}
+
+/** By their number: a thousand drawings ask in every frame, each for a moment. */
+const places: Point[][] = []
+
+/** Where the points lie now. Heights are known in main panels alone: others fit their scale to what they are about to paint. */
+function placesOf(drawObj: DrawObj, panel: _PanelParam): readonly Point[] {
+  const { points } = drawObj
+  const hasScale = panel.panel_type === webChartPanelType.main
+  const isStroke = isBrushStroke(drawObj)
+  places[points.length] ??= points.map(() => ({ x: 0, y: 0 }))
+  const found = places[points.length]
+  points.forEach((point, i) => {
+    found[i].x = getXValueByIdx((isStroke ? point.xIdx : findSlot(point, panel)) ?? Number.NaN, panel)
+    found[i].y = hasScale ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN
+  })
+  return found
 }
 
 /** The slot that holds the point's time; none when the time axis doesn't reach there. */

@@ -7,8 +7,9 @@ import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getTextareaSize, type TextStyle } from '../paint/textBox'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsAround } from './shared/bounds'
 import { strokeSegments } from './shared/strokes'
-import { type BoxedText, paintBox, takenByBox } from './shared/textDrawing'
+import { type BoxedText, paintBox, takenByBox, textRoom } from './shared/textDrawing'
 
 /** The names of the two alignments are the wrong way round; saved charts have them so. */
 interface PriceNoteOptions extends BoxedText {
@@ -93,4 +94,13 @@ const draw: DrawTool<PriceNoteOptions>['draw'] = (ctx, drawing, panel) => {
   recordHits(drawing, [box, [price, at]])
 }
 
-drawToolModules.register([webChart_ToolType.PRICE_NOTE], { draw, ...takenByBox({ draw }) })
+const priceNote: DrawTool<PriceNoteOptions> = {
+  bounds({ comment, commentSize, fontSize = 12 }, places) {
+    const around = textRoom(comment, Math.max(commentSize, fontSize))
+    return boundsAround(places, around, around)
+  },
+  draw,
+  ...takenByBox({ draw }),
+}
+
+drawToolModules.register([webChart_ToolType.PRICE_NOTE], priceNote)

@@ -16,6 +16,7 @@ import type { _PanelParam, Drawing, DrawPoint, KLinePoint, Point } from '../stat
 import { barsPatternMode as Mode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsOfTimes } from './shared/bounds'
 import { uprightAt } from './shared/rangeParts'
 import { spanBetween } from './shared/spans'
 import { legsOf, strokePath, strokeSegments } from './shared/strokes'
@@ -159,6 +160,7 @@ function linesOf({ points, mode }: Pattern, shape: readonly CopiedBar[]): HitSeg
 }
 
 export const bars_pattern: DrawTool<PatternOptions> = {
+  bounds: boundsOfTimes,
   draw(ctx, drawing, panel) {
     const { points, status, lineColor } = drawing
     recordHits(drawing, [])

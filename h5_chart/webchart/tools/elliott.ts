@@ -2,9 +2,11 @@
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsOfShape } from './shared/bounds'
 import { paintPatternLine } from './shared/patternDrawing'
 
 export const elliott: DrawTool = {
+  bounds: boundsOfShape,
   draw(ctx, drawing) {
     paintPatternLine(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing)

@@ -6,6 +6,7 @@ import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_dashed, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsOfRays, boundsOfShape } from './shared/bounds'
 import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './shared/patternDrawing'
 
 interface Figure {
@@ -37,6 +38,14 @@ export function neckAndShoulders(points: readonly Point[], plot: Area): Figure |
 }
 
 export const form_head_shoulder: DrawTool<AreaOptions> = {
+  bounds(drawing, places, width) {
+    const [, , left, , right] = places
+    const neckline = [
+      [left, right],
+      [right, left],
+    ] as const
+    return right && boundsOfRays(neckline, boundsOfShape(drawing, places), width)
+  },
   draw(ctx, drawing, panel) {
     const figure = neckAndShoulders(placedPoints(drawing), plotArea(panel))
     paintPatternLine(ctx, drawing, figure && [figure.neckline])

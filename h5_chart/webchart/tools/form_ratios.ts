@@ -5,6 +5,7 @@ import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_dashed, calcNumInDashed, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsOfShape } from './shared/bounds'
 import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './shared/patternDrawing'
 
 /** A dashed leg from one point to another, labelled with the way from `over` to its end as a part of the way there. */
@@ -15,6 +16,7 @@ const trianglesOf = (points: readonly Point[]): Point[][] =>
   [points.slice(0, 3), points.slice(2, 5)].filter(({ length }) => length === 3)
 
 const ratioPattern = (legs: readonly RatioLeg[]): DrawTool<AreaOptions> => ({
+  bounds: boundsOfShape,
   draw(ctx, drawing, panel) {
     const points = placedPoints(drawing)
     const dashed = legs

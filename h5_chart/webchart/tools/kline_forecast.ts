@@ -11,6 +11,7 @@ import { placedPoints } from '../paint/primitives'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsOfTimes } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type ForecastCandle, type ForecastLeg, fitLeg } from './shared/forecastCandles'
 import { legsOf, strokePath } from './shared/strokes'
@@ -113,6 +114,8 @@ function paintCandles(ctx: Context, drawing: Forecast, bodyWidth: number, candle
 const wickReach = 3
 
 export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<ForecastOptions> {
+  readonly bounds = boundsOfTimes
+
   protected render(ctx: Context, drawing: Forecast, panel: _PanelParam): void {
     const path = placedPoints(drawing)
     const candles = placeCandles(bringUpToDate(drawing, path, panel), path, panel)

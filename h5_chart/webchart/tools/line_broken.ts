@@ -4,9 +4,11 @@ import { recordHits } from '../paint/hit'
 import { _draw_all_inflextion_point, drawLineArrow } from '../paint/primitives'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsOfShape } from './shared/bounds'
 import { legsOf, strokePath } from './shared/strokes'
 
 const line: DrawTool<{ lineLeftArrow?: number; lineRightArrow?: number }> = {
+  bounds: boundsOfShape,
   draw(ctx, drawing) {
     const { points, lineLeftArrow, lineRightArrow } = drawing
     const legs = legsOf(points)

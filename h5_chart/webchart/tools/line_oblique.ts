@@ -57,8 +57,8 @@ function paintInfo(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>,
   }
 }
 
-/** px around a point for its handle and an arrow, and for the box that tells of the line. */
-const [handle, infoBox] = [50, 500]
+/** px around a point for its handle, an arrow and the angle, and for the box that tells of the line. */
+const [handle, infoBox] = [120, 500]
 
 export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, places, width) => {
   const around = (tellsInfo(line) ? infoBox : handle) + (line.distance ?? 0)
@@ -76,6 +76,7 @@ export const priceTags: DrawTool<LineOptions>['priceTags'] = (line) =>
   line.priceLabel ? priceTagsAtPoints(line) : undefined
 
 const line: DrawTool<LineOptions> = {
+  bounds: boundsOfLine,
   priceTags,
   draw(ctx, drawing, panel) {
     paintLine(ctx, drawing, panel)
@@ -87,9 +88,5 @@ const line: DrawTool<LineOptions> = {
 export const isEraserIn: DrawTool['isEraserIn'] = (x, y, drawing) =>
   isMouseIn(x, y, drawing) || (drawing.assistEraser as HitRect[]).some((box) => isOnShape(x, y, box))
 
-drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], {
-  ...line,
-  isEraserIn,
-  bounds: boundsOfLine,
-})
+drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], { ...line, isEraserIn })
 drawToolModules.register([T.ARROW], line)

@@ -5,6 +5,7 @@ import { type HitSegment, isTaken } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { stackOf } from '../state/lookups'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsOfTimes } from './shared/bounds'
 import { strokeSegments } from './shared/strokes'
 
 /** px to either side that still count as a hit. */
@@ -24,6 +25,7 @@ drawToolModules.register([webChart_ToolType.VERTICAL_LINE], {
       if (ing) _draw_single_inflection_point(ctx, drawing, x, top + each.height / 2)
     }
   },
+  bounds: boundsOfTimes,
   grip: ({ points: [{ x }] }, { height }) => ({ x, y: height / 2 }),
   isMouseIn(x, y, drawing) {
     return isTaken(x, y, drawing, [], () => Math.abs(x - drawing.points[0].x) <= reach)

@@ -14,6 +14,7 @@ import { barTimeText } from '../time/axisText'
 import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { curvePath, placesOnCurve, pointOnCurve } from './shared/bezier'
+import { boundsAround } from './shared/bounds'
 import { paintIcon } from './shared/infoBox'
 import { getInfoByPoints, type PointStatistics, translate } from './shared/statistics'
 import { legsOf, setPen } from './shared/strokes'
@@ -164,7 +165,11 @@ function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: P
   return [sourceBox, targetBox]
 }
 
+/** px around the points for the widest box, and for the highest with a verdict. */
+const [boxRoom, boxRise] = [500, 100]
+
 export const price_forecast: DrawTool<ForecastOptions> = {
+  bounds: (_drawing, places) => boundsAround(places, boxRoom, boxRise),
   draw(ctx, drawing, panel) {
     const { points, status } = drawing
     const way = paintWay(ctx, drawing)

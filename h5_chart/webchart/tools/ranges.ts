@@ -1,5 +1,5 @@
 /** Ranges: how far two points lie apart in time, in price or in both. A label beside the second one holds the figures. */
-import { drawToolModules } from '../objects/kinds'
+import { type Bounds, drawToolModules } from '../objects/kinds'
 import { type HitSegment, isMouseOnRect } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
@@ -7,6 +7,7 @@ import { textWidth, writeLine } from '../paint/text'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './shared/mouseLines'
 import {
@@ -70,6 +71,9 @@ function paintLabel(
   })
 }
 
+/** Around the points, in sizes of the label's letters. */
+const labelRoom = 30
+
 type Borders = readonly [HitSegment, HitSegment]
 
 abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
@@ -77,6 +81,16 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   protected abstract bordersOf(drawing: Range, panel: _PanelParam): Borders
   protected abstract readonly ways: readonly ((p1: Point, p2: Point) => HitSegment)[]
   protected abstract paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void
+
+  bounds(range: Range, places: readonly Point[]): Bounds {
+    const { extendLeft, extendRight, extendTop, extendBottom, labelFontSize } = range
+    const around = labelRoom * labelFontSize
+    return boundsAround(
+      places,
+      extendLeft || extendRight ? Number.POSITIVE_INFINITY : around,
+      extendTop || extendBottom ? Number.POSITIVE_INFINITY : around,
+    )
+  }
 
   protected render(ctx: Context, drawing: Range, panel: _PanelParam): void {
     const { points, showBg, fillColor, lineWidth } = drawing

@@ -5,13 +5,17 @@ import type { Point } from '../../state/records'
 
 /** As far to both sides of the points, and above and below them. */
 export function boundsAround(places: readonly Point[], x: number, y: number): Bounds {
-  const [columns, rows] = [places.map((place) => place.x), places.map((place) => place.y)]
-  return {
-    left: Math.min(...columns) - x,
-    top: Math.min(...rows) - y,
-    right: Math.max(...columns) + x,
-    bottom: Math.max(...rows) + y,
+  let left = Number.POSITIVE_INFINITY
+  let top = Number.POSITIVE_INFINITY
+  let right = Number.NEGATIVE_INFINITY
+  let bottom = Number.NEGATIVE_INFINITY
+  for (const place of places) {
+    left = Math.min(left, place.x)
+    top = Math.min(top, place.y)
+    right = Math.max(right, place.x)
+    bottom = Math.max(bottom, place.y)
   }
+  return { left: left - x, top: top - y, right: right + x, bottom: bottom + y }
 }
 
 /** px for a handle, a wide brush, and the slot in which a brush point stands. */
@@ -23,6 +27,10 @@ export function boundsOfShape(_drawing: unknown, places: readonly Point[]): Boun
   const reach = Math.hypot(right - left, bottom - top) + shapeRoom
   return boundsAround(places, reach, reach)
 }
+
+/** For what stands between the times of its points, at any height. */
+export const boundsOfTimes = (_drawing: unknown, places: readonly Point[]): Bounds =>
+  boundsAround(places, shapeRoom, Number.POSITIVE_INFINITY)
 
 /** For a line along one price, with its handle. */
 export const boundsOfPrice = (_drawing: unknown, places: readonly Point[]): Bounds =>

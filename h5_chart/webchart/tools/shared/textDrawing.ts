@@ -39,11 +39,14 @@ export function shownText(drawing: TextOptions): { text: string; colour: string 
 /** Letters of a placeholder. */
 const hintLength = 40
 
-/** No text is wider or higher than its letters side by side, or under each other. */
+/** px around a text: it is no wider or higher than its letters side by side, or under each other. */
+export const textRoom = (text: string | undefined, letterSize: number): number =>
+  150 + 1.5 * (text?.trim().length || hintLength) * letterSize
+
 export function boundsOfText(drawing: Drawing<Partial<TextOptions>>, places: readonly Point[]): Bounds | undefined {
   const { value, fontSize = 12, lineSpace = 0, fixed, isEditing } = drawing
   if (fixed || isEditing) return undefined
-  const around = 150 + 1.5 * (value?.trim().length || hintLength) * (fontSize + lineSpace)
+  const around = textRoom(value, fontSize + lineSpace)
   return boundsAround(places, around, around)
 }
 

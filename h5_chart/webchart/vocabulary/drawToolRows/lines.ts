@@ -221,24 +221,22 @@ const gannSquare = (entryWidth: number) => ({
 const pink = '#f759ab'
 
 export const lineRows: ToolRows = {
-  [T.HORIZONTAL_LINE]: { isAlwaysVisible: true, needsNoTime: true, tagsPrice: true },
+  [T.HORIZONTAL_LINE]: { needsNoTime: true, tagsPrice: true },
   [T.VERTICAL_LINE]: { isInAllPanels: true, tagsTime: true },
-  [T.CROSS_LINE]: { isAlwaysVisible: true, tagsPrice: true, tagsTime: true },
-  [T.SLASH]: { points: 2, isAlwaysVisible: true, options: trendLine },
-  [T.RAY]: { points: 2, isAlwaysVisible: true, options: { ...trendLine, extendRight: true } },
-  [T.H_RAY]: { isAlwaysVisible: true, tagsPrice: true },
-  [T.INFO_LINE]: { points: 2, isAlwaysVisible: true, options: infoLine },
+  [T.CROSS_LINE]: { tagsPrice: true, tagsTime: true },
+  [T.SLASH]: { points: 2, options: trendLine },
+  [T.RAY]: { points: 2, options: { ...trendLine, extendRight: true } },
+  [T.H_RAY]: { tagsPrice: true },
+  [T.INFO_LINE]: { points: 2, options: infoLine },
   [T.EXTENDED_LINE]: {
     points: 2,
-    isAlwaysVisible: true,
     options: { ...trendLine, extendLeft: true, extendRight: true },
   },
-  [T.TREND_ANGLE]: { points: 2, isAlwaysVisible: true, options: trendAngle },
+  [T.TREND_ANGLE]: { points: 2, options: trendAngle },
   [T.ARROW]: { points: 2, options: { ...trendLine, lineRightArrow: ARROW } },
 
   [T.EQUIDISTANT_CHANNEL]: {
     points: 3,
-    isAlwaysVisible: true,
     options: {
       ...lineOf(1, pink, SOLID),
       channel: lineOf(1, pink, SOLID),
@@ -251,7 +249,6 @@ export const lineRows: ToolRows = {
   },
   [T.LINEAR_REGRESSION_CHANNEL]: {
     points: 2,
-    isAlwaysVisible: true,
     needsBars: true,
     options: {
       ...manyColours,
@@ -267,29 +264,27 @@ export const lineRows: ToolRows = {
       bottomChannel: lineOf(1, pink, SOLID),
     },
   },
-  [T.FLAT_TOP_BOTTOM]: { points: 3, isAlwaysVisible: true, options: slopedChannel('#ff9800') },
-  [T.DISJOINT_CHANNEL]: { points: 3, isAlwaysVisible: true, options: slopedChannel('#089981') },
+  [T.FLAT_TOP_BOTTOM]: { points: 3, options: slopedChannel('#ff9800') },
+  [T.DISJOINT_CHANNEL]: { points: 3, options: slopedChannel('#089981') },
 
-  [T.ANDREW_S_BIFURCATION_LINE]: { points: 3, isAlwaysVisible: true, options: pitchfork() },
-  [T.SCHIFF_PITCHFORK]: { points: 3, isAlwaysVisible: true, options: pitchfork() },
-  [T.MODIFIED_SCHIFF_PITCHFORK]: { points: 3, isAlwaysVisible: true, options: pitchfork() },
-  [T.INSIDE_PITCHFORK]: { points: 3, isAlwaysVisible: true, options: pitchfork() },
+  [T.ANDREW_S_BIFURCATION_LINE]: { points: 3, options: pitchfork() },
+  [T.SCHIFF_PITCHFORK]: { points: 3, options: pitchfork() },
+  [T.MODIFIED_SCHIFF_PITCHFORK]: { points: 3, options: pitchfork() },
+  [T.INSIDE_PITCHFORK]: { points: 3, options: pitchfork() },
 
-  [T.FIBONACCI_RETRACEMENT_LEVELS]: { points: 2, isAlwaysVisible: true, options: retracement() },
-  [T.FIBONACCI_EXTENSION]: { points: 3, isAlwaysVisible: true, options: retracement() },
+  [T.FIBONACCI_RETRACEMENT_LEVELS]: { points: 2, options: retracement() },
+  [T.FIBONACCI_EXTENSION]: { points: 3, options: retracement() },
   [T.FIBONACCI_TIME_CYCLE]: {
     points: 2,
-    isAlwaysVisible: true,
     options: {
       ...timeLevels,
       ...tendency(DASHED, '#7f7f7f'),
       lineList: levelLines([0, 1, 2, 3, 5, 8, 13, 21, 34, 55, 89].map((n) => [n, n === 0 ? '#7f7f7f' : '#2962ff'])),
     },
   },
-  [T.FIBONACCI_CHANNELS]: { points: 3, isAlwaysVisible: true, options: priceLevels() },
+  [T.FIBONACCI_CHANNELS]: { points: 3, options: priceLevels() },
   [T.FIBONACCI_ARC]: {
     points: 2,
-    isAlwaysVisible: true,
     options: {
       ...manyColours,
       ...tendency(DASHED, '#787b86'),
@@ -299,7 +294,6 @@ export const lineRows: ToolRows = {
   },
   [T.FIBONACCI_ANGLES]: {
     points: 2,
-    isAlwaysVisible: true,
     options: {
       ...manyColours,
       fanshou: false,
@@ -335,7 +329,6 @@ export const lineRows: ToolRows = {
   },
   [T.FIBONACCI_TREND_TIME]: {
     points: 3,
-    isAlwaysVisible: true,
     options: {
       ...timeLevels,
       ...tendency(DASHED, '#7f7f7f'),
@@ -356,7 +349,6 @@ export const lineRows: ToolRows = {
   },
   [T.FIBONACCI_CIRCLES]: {
     points: 2,
-    isAlwaysVisible: true,
     options: {
       ...manyColours,
       ...tendency(DASHED, '#787b86'),
@@ -367,12 +359,10 @@ export const lineRows: ToolRows = {
   },
   [T.FIBONACCI_SPIRAL]: {
     points: 2,
-    isAlwaysVisible: true,
     options: { maxSegments: 9, isClockwise: false, lineWidth: 2, lineColor: primaryColor },
   },
   [T.FIBONACCI_WEDGE]: {
     points: 3,
-    isAlwaysVisible: true,
     options: {
       ...manyColours,
       ...tendency(SOLID, '#787b86'),
@@ -395,7 +385,6 @@ export const lineRows: ToolRows = {
   },
   [T.PITCHFAN]: {
     points: 3,
-    isAlwaysVisible: true,
     options: {
       ...tendency(SOLID, primaryColor),
       ...bands,
@@ -433,7 +422,6 @@ export const lineRows: ToolRows = {
   },
   [T.GANN_ANGLE_LINE]: {
     points: 2,
-    isAlwaysVisible: true,
     options: {
       lineWidth: 1,
       lineStyle: SOLID,
@@ -445,5 +433,5 @@ export const lineRows: ToolRows = {
     },
   },
   [T.GANN_SQUARE]: { points: 2, options: gannSquare(1) },
-  [T.GANN_SQUARE_FIXED]: { points: 2, isAlwaysVisible: true, options: gannSquare(2) },
+  [T.GANN_SQUARE_FIXED]: { points: 2, options: gannSquare(2) },
 }

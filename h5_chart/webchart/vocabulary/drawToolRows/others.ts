@@ -112,7 +112,7 @@ export const otherRows: ToolRows = {
   [T.XABCD_PATTERN]: { points: 5, options: { ...filled, textList: wordsOf('XABCD') } },
   [T.ABCD_PATTERN]: { points: 4, options: { textList: wordsOf('ABCD') } },
   [T.SAIF_FORM]: { points: 5, options: { ...filled, textList: wordsOf('XABCD') } },
-  [T.TRIANGULAR_STATE]: { points: 4, isAlwaysVisible: true, options: { ...filled, textList: wordsOf('ABCD') } },
+  [T.TRIANGULAR_STATE]: { points: 4, options: { ...filled, textList: wordsOf('ABCD') } },
   [T.THREE_DRIVE_FORM]: { points: 7 },
 
   [T.ELLIOTT_IMPULSIVE_WAVE_12345]: {
@@ -126,11 +126,10 @@ export const otherRows: ToolRows = {
 
   [T.CYCLIC_PERIODIC_LINE]: {
     points: 2,
-    isAlwaysVisible: true,
     options: { lineWidth: 1, lineColor: '#f759ab', lineStyle: SOLID, linkLineStyle: DASHED },
   },
-  [T.TIME_CYCLES]: { points: 2, isAlwaysVisible: true, options: { lineStyle: SOLID, ...filled } },
-  [T.SINE_LINE]: { points: 2, isAlwaysVisible: true },
+  [T.TIME_CYCLES]: { points: 2, options: { lineStyle: SOLID, ...filled } },
+  [T.SINE_LINE]: { points: 2 },
 
   [T.FORECAST]: {
     points: 2,
@@ -149,8 +148,8 @@ export const otherRows: ToolRows = {
       failedBgColor: '#EB413DE6',
     },
   },
-  [T.LONG_POSITION]: { isAlwaysVisible: true, movesPriceTags: true, options: position(), content: plan },
-  [T.SHORT_POSITION]: { isAlwaysVisible: true, movesPriceTags: true, options: position(), content: plan },
+  [T.LONG_POSITION]: { movesPriceTags: true, options: position(), content: plan },
+  [T.SHORT_POSITION]: { movesPriceTags: true, options: position(), content: plan },
   [T.BARS_PATTERN]: {
     points: 2,
     needsBars: true,
@@ -183,7 +182,6 @@ export const otherRows: ToolRows = {
   [T.PROJECTION]: { points: 3 },
 
   [T.ANCHORED_VWAP]: {
-    isAlwaysVisible: true,
     options: {
       lineColor: '#2088E6',
       lineStyle: null,
@@ -221,12 +219,10 @@ export const otherRows: ToolRows = {
   },
   [T.FIXED_RANGE_VOLUME_PROFILE]: {
     points: 2,
-    isAlwaysVisible: true,
     isBarredFromTicks: true,
     options: { ...volumeProfile(), spaceBetween: false, direction: 'left' },
   },
   [T.ANCHORED_VOLUME_PROFILE]: {
-    isAlwaysVisible: true,
     isBarredFromTicks: true,
     options: {
       ...volumeProfile(),
@@ -250,38 +246,35 @@ export const otherRows: ToolRows = {
     },
   },
 
-  [T.ARROW_MARKER]: { points: 2, isAlwaysVisible: true, options: mark(primaryColor) },
-  [T.ARROW_MARK_UP]: { isAlwaysVisible: true, options: mark('#26A69A') },
-  [T.ARROW_MARK_DOWN]: { isAlwaysVisible: true, options: mark('#ef5350') },
-  [T.FLAG_MARK]: { isAlwaysVisible: true, options: mark('#f78b02') },
+  [T.ARROW_MARKER]: { points: 2, options: mark(primaryColor) },
+  [T.ARROW_MARK_UP]: { options: mark('#26A69A') },
+  [T.ARROW_MARK_DOWN]: { options: mark('#ef5350') },
+  [T.FLAG_MARK]: { options: mark('#f78b02') },
   [T.PATH]: { points: 0, canBeClosed: true, options: { lineLeftArrow: NORMAL, lineRightArrow: ARROW } },
 
   [T.POLYLINE]: { points: 0, canBeClosed: true },
   [T.RECTANGLE]: { points: 2, options: filled },
-  [T.ROTATED_RECTANGLE]: { points: 3, isAlwaysVisible: true, options: filled },
+  [T.ROTATED_RECTANGLE]: { points: 3, options: filled },
   [T.TRIANGLE]: { points: 3, options: shape('#ffa940') },
-  [T.CIRCLE]: { points: 2, isAlwaysVisible: true, options: filled },
-  [T.OVAL]: { points: 3, isAlwaysVisible: true, options: shape('#ff4d4f') },
-  [T.ARC]: { points: 3, isAlwaysVisible: true, options: filled },
-  [T.CURVE]: { points: 2, isAlwaysVisible: true, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
-  [T.DOUBLE_CURVE]: { points: 2, isAlwaysVisible: true, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
+  [T.CIRCLE]: { points: 2, options: filled },
+  [T.OVAL]: { points: 3, options: shape('#ff4d4f') },
+  [T.ARC]: { points: 3, options: filled },
+  [T.CURVE]: { points: 2, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
+  [T.DOUBLE_CURVE]: { points: 2, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
   [T.POLYGON]: { points: 0, canBeClosed: true, options: shape('#722ed1') },
 
   [T.FREE_LINE_DRAWING]: {
     points: 0,
-    isAlwaysVisible: true,
     isStroke: true,
     options: { lineStyle: null, lineWidth: 2 },
   },
   [T.HIGHLIGHTER]: {
     points: 0,
-    isAlwaysVisible: true,
     isStroke: true,
     options: { lineWidth: null, lineStyle: null, lineColor: '#f2364533' },
   },
 
   [T.TEXT]: {
-    isAlwaysVisible: true,
     hasEditor: true,
     options: {
       ...plainText,
@@ -295,7 +288,6 @@ export const otherRows: ToolRows = {
     content: emptyText,
   },
   [T.ANCHORED_TEXT]: {
-    isAlwaysVisible: true,
     needsNoTime: true,
     hasEditor: true,
     options: {
@@ -310,16 +302,14 @@ export const otherRows: ToolRows = {
     },
     content: { value: '', absolutePoints: [] },
   },
-  [T.NOTE]: { isAlwaysVisible: true, options: { ...note, fixed: false }, content: emptyText },
+  [T.NOTE]: { options: { ...note, fixed: false }, content: emptyText },
   [T.ANCHORED_NOTE]: {
-    isAlwaysVisible: true,
     needsNoTime: true,
     options: { ...note, fixed: true },
     content: emptyText,
   },
   [T.CALLOUT]: {
     points: 2,
-    isAlwaysVisible: true,
     hasEditor: true,
     options: {
       ...plainText,
@@ -341,7 +331,6 @@ export const otherRows: ToolRows = {
     content: emptyText,
   },
   [T.COMMENT]: {
-    isAlwaysVisible: true,
     hasEditor: true,
     options: {
       ...plainText,
@@ -360,7 +349,6 @@ export const otherRows: ToolRows = {
     content: emptyText,
   },
   [T.PRICE_LABEL]: {
-    isAlwaysVisible: true,
     options: {
       lineWidth: null,
       lineStyle: null,
@@ -399,7 +387,6 @@ export const otherRows: ToolRows = {
     content: { comment: '' },
   },
   [T.SIGNPOST]: {
-    isAlwaysVisible: true,
     hasEditor: true,
     options: {
       ...plainText,
@@ -416,9 +403,8 @@ export const otherRows: ToolRows = {
     content: emptyText,
   },
 
-  [T.IMAGE]: { isAlwaysVisible: true },
+  [T.IMAGE]: {},
   [T.ICON]: {
-    isAlwaysVisible: true,
     options: {
       ...noLine,
       ...picture,

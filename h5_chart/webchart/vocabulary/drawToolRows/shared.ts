@@ -12,8 +12,6 @@ export type DrawToolOption = Record<string, unknown>
 export interface ToolRow {
   /** How many points the user places: 1 unless it says so, 0 for any number. */
   readonly points?: number
-  /** It reaches beyond its points, or is placed by other means: no range of x tells whether it shows. */
-  readonly isAlwaysVisible?: boolean
   /** It stands in every panel of its chart. */
   readonly isInAllPanels?: boolean
   /** It stands at a price, whether or not the time axis reaches its point. */
