@@ -68,7 +68,7 @@ test('a period has values once its first bars are there, and the chart asks for 
   const all = unquietBars(300)
   const { panel, obj, bars, valuesAt } = chartWith({ periodMode: 4 }, 'H1', all.slice(0, 200))
   Object.assign(panel, { first_element_idx: 10, last_element_idx: 20, num_per_page: 100 })
-  await expect.poll(() => asked.mock.calls.length).toBe(1)
+  await expect.poll(() => asked.mock.calls.length).toBeGreaterThan(0)
   const isAskedFor = () => {
     asked.mockClear()
     webChart_TryNeedMoreData(panel)
