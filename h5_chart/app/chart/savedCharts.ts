@@ -138,7 +138,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   watch(
     () => chart.goneChart,
     (gone) => {
-      const isLeft = () => gone && chart.shownChart === gone && !chart.savedChart && !isChanged(gone.name)
+      const isLeft = () =>
+        gone && chart.shownChart === gone && !chart.savedChart && !isChanged(gone.name) && !useReplayStore().isReplay
       onceAtRest(isLeft, openAnew)
     },
   )

@@ -1,0 +1,99 @@
+/** One of a user's phones, with the chart page in full screen. */
+import type { BrowserContext } from 'playwright'
+import { expect } from 'vitest'
+import { call, trader } from '../standin/testing'
+import { phone } from './browser'
+import { ChartPage } from './chartPage'
+import { Hand } from './hand'
+import { browser, standin } from './stage'
+
+const line = 6
+
+/** The charts that the server has. */
+export const served = async (): Promise<{ name: string; drawList: { name: string; type: number }[] }[]> =>
+  (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
+
+export class Device {
+  private constructor(
+    readonly chart: ChartPage,
+    private readonly hand: Hand,
+  ) {}
+
+  /** In full screen, which goes on with the saved chart. A phone that is used again knows the charts that it had. */
+  static async start({ context, behind = 0 }: { context?: BrowserContext; behind?: number } = {}): Promise<Device> {
+    const app = context ?? (await browser.newContext(phone))
+    const chart = await ChartPage.open(app, standin, { ...trader, more: { fullType: '1' }, behind })
+    await chart.hasBars()
+    return new Device(chart, await Hand.on(chart.page))
+  }
+
+  async restart(behind: number): Promise<Device> {
+    const context = this.chart.page.context()
+    await this.chart.close()
+    return Device.start({ context, behind })
+  }
+
+  tap = (y: number) => this.hand.tap({ x: 150, y })
+
+  /** A horizontal line, or another drawing for which one tap is enough. */
+  async draw(y: number, tool = line): Promise<void> {
+    await this.chart.page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
+    await this.chart.page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+    await this.tap(y)
+  }
+
+  /** The names of the lines on the chart. */
+  lines = (): Promise<string[]> =>
+    this.chart.page.evaluate(() =>
+      Object(window)
+        ._drawObjArray.filter(({ type }: { type: number }) => type === 6)
+        .map(({ name }: { name: string }) => name)
+        .sort(),
+    )
+
+  /** The prices at which they lie. */
+  prices = (): Promise<number[]> =>
+    this.chart.page.evaluate(() =>
+      Object(window)
+        ._drawObjArray.filter(({ type }: { type: number }) => type === 6)
+        .map(({ points: [{ yPrice }] }: { points: { yPrice: number }[] }) => Math.round(yPrice * 100) / 100)
+        .sort(),
+    )
+
+  move = (from: number, to: number) =>
+    this.hand.swipe(
+      [
+        { x: 150, y: from },
+        { x: 150, y: to },
+      ],
+      200,
+    )
+
+  async delete(y: number): Promise<void> {
+    await this.tap(y)
+    await this.chart.page.getByLabel('Delete').tap()
+  }
+
+  async sleep(): Promise<void> {
+    await this.chart.page.context().setOffline(true)
+    standin.control.cut({ socket: 'quote' })
+  }
+  wake = () => this.chart.page.context().setOffline(false)
+}
+
+/** Two phones of one user, with a line on the chart of both. */
+export async function startTwo(): Promise<[Device, Device]> {
+  const first = await Device.start()
+  await first.draw(200)
+  await expect.poll(() => served().then((charts) => charts.length)).toBe(1)
+  const second = await Device.start()
+  await expect.poll(second.lines).toEqual(await first.lines())
+  return [first, second]
+}
+
+/** All have the same lines, and so has the server. */
+export async function allHave(count: number, [first, ...others]: readonly Device[]): Promise<void> {
+  await expect.poll(async () => (await first.lines()).length, { timeout: 15_000 }).toBe(count)
+  for (const { lines } of others) await expect.poll(lines, { timeout: 15_000 }).toEqual(await first.lines())
+  await expect.poll(async () => (await served())[0].drawList.filter(({ type }) => type === line).length).toBe(count)
+}

@@ -1,0 +1,167 @@
+/** One user with two phones: which charts there are, of which symbols, and whether they are kept on both. */
+import { beforeEach, expect, test } from 'vitest'
+import { gold } from './chartPage'
+import { allHave, Device, served, startTwo } from './device'
+import { setStage, standin } from './stage'
+
+let first: Device
+let second: Device
+const bothHave = (count: number) => allHave(count, [first, second])
+
+setStage()
+beforeEach(async () => {
+  ;[first, second] = await startTwo()
+})
+
+const euro = '5601'
+
+/** At the second phone. */
+const switchSync = async (isOn: boolean) => {
+  await second.chart.page.getByLabel('More').tap()
+  const sync = second.chart.page.getByRole('switch', { name: 'Sync' })
+  await sync.tap()
+  await expect.poll(() => sync.getAttribute('aria-checked')).toBe(String(isOn))
+  await second.chart.call('getHasDialog')
+  // The sheet takes the taps until it has gone.
+  await sync.waitFor({ state: 'hidden' })
+}
+
+test('a chart that is begun before the list has come gives way to the one that its user has, with what was drawn on it', async () => {
+  standin.control.delay({ path: 'getUserSyncInfo', ms: 3000, times: 1 })
+  const third = await Device.start()
+  expect(await third.lines()).toEqual([])
+  await third.chart.choosePeriod('M5')
+  await third.chart.isLoaded()
+  await third.draw(300)
+  await bothHave(2)
+  await expect.poll(third.lines).toEqual(await first.lines())
+  expect((await served()).length).toBe(1)
+  await third.chart.page.context().close()
+})
+
+test('a tablet that has taken the chart to another symbol stays there when the phone draws on the one before', async () => {
+  const symbol = ({ chart }: Device) =>
+    chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
+  await first.sleep()
+  await second.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await second.chart.isLoaded()
+  await second.draw(300)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
+  await first.wake()
+  await first.draw(400)
+  await bothHave(3)
+  expect([await symbol(first), await symbol(second)]).toEqual([gold, euro])
+  // Nobody looks in vain for what lies on gold.
+  const third = await Device.start()
+  expect((await third.lines()).length).toBe(3)
+  expect(await symbol(third)).toBe(gold)
+  await third.draw(500)
+  await bothHave(4)
+  expect(await symbol(second)).toBe(euro)
+  await third.chart.page.context().close()
+})
+
+test('a chart that was deleted while the tablet was closed stays deleted when somebody draws there', async () => {
+  const context = second.chart.page.context()
+  const [{ name }] = await served()
+  // The list of a service that has lost its data would be empty.
+  await second.chart.openSymbol(euro)
+  await second.chart.hasBars()
+  await second.draw(300)
+  await expect.poll(async () => (await served()).length).toBe(2)
+  await second.chart.close()
+  await first.chart.page.evaluate((chart) => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    return $pinia._s.get('chart').deleteChart(chart)
+  }, name)
+  standin.control.delay({ path: 'getUserSyncInfo', ms: 1500, times: 1 })
+  second = await Device.start({ context })
+  expect((await second.lines()).length).toBe(1)
+  await expect.poll(second.lines).toEqual([])
+  await second.chart.hasBars()
+  await second.draw(300)
+  await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([1, 1])
+  expect((await served()).map((chart) => chart.name)).not.toContain(name)
+})
+
+test('Sync switched off and on again at one phone deletes no chart, and brings those of both together', async () => {
+  const names = async ({ chart }: Device) => (await chart.savedCharts()).map(({ symbolId }) => symbolId).sort()
+  await switchSync(false)
+  await second.chart.openSymbol(euro)
+  await second.chart.hasBars()
+  await second.draw(300)
+  await expect.poll(() => names(second)).toEqual([euro, gold])
+  expect([await names(first), (await served()).length]).toEqual([[gold], 1])
+  await switchSync(true)
+  for (const device of [first, second]) await expect.poll(() => names(device)).toEqual([euro, gold])
+  expect((await served()).length).toBe(2)
+})
+
+test('a list that was on its way when Sync was switched on doesn’t switch it off again', async () => {
+  await switchSync(false)
+  const context = first.chart.page.context()
+  let letGo: (() => void) | undefined
+  await context.route(
+    /getUserSyncInfo/,
+    async (route) => {
+      const response = await route.fetch()
+      await new Promise<void>((resolve) => {
+        letGo = resolve
+      })
+      await route.fulfill({ response })
+    },
+    { times: 1 },
+  )
+  first = await first.restart(0)
+  await expect.poll(() => letGo).toBeDefined()
+  await switchSync(true)
+  letGo?.()
+  await first.draw(300)
+  await bothHave(2)
+})
+
+test('lines drawn on a shared chart while Sync is off are there when it is on again', async () => {
+  await switchSync(false)
+  for (const [device, y] of [
+    [first, 300],
+    [second, 400],
+  ] as const) {
+    await device.chart.page.evaluate(() => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      $pinia._s.get('chart').shareChart(true)
+    })
+    const isUp = device.chart.page.waitForResponse(
+      async (response) =>
+        response.url().includes('postUserSyncLine') &&
+        Boolean(
+          response
+            .request()
+            .postData()
+            ?.match(/"type":6.*"type":6/),
+        ),
+    )
+    await device.draw(y)
+    await isUp
+  }
+  await switchSync(true)
+  await bothHave(3)
+})
+
+test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {
+  const [{ name }] = await served()
+  standin.control.delay({ path: 'postUserSyncLine', ms: 1500, times: 1 })
+  const isOnItsWay = first.chart.page.waitForRequest(/postUserSyncLine/)
+  await first.draw(300)
+  await isOnItsWay
+  await first.chart.page.evaluate((chart) => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    return $pinia._s.get('chart').deleteChart(chart)
+  }, name)
+  expect(await served()).toEqual([])
+  await first.chart.page.waitForResponse(/postUserSyncLine/)
+  await first.chart.page.waitForResponse(/putEnableSyncName/)
+  const saved = () => Promise.all([first, second].map(async ({ chart }) => (await chart.savedCharts()).length))
+  expect([await served(), await saved()]).toEqual([[], [0, 0]])
+  await second.draw(400)
+  await expect.poll(saved).toEqual([1, 1])
+})
