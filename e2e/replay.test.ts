@@ -79,6 +79,38 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
   ])
 })
 
+test('price scales that were set by hand, also below the chart, are after a replay as they were', async () => {
+  const { page } = chart
+  const hand = await Hand.on(page)
+  const macd = 307
+  await chart.addIndicators(macd)
+  /** For each panel: its height, and the values at its top and its foot. */
+  const scales = () =>
+    page.evaluate(() => {
+      const { webChartPanelArray, getValueByY } = Object(window)
+      return webChartPanelArray.map((panel: { height: number }) => [
+        Math.round(panel.height),
+        ...[0, panel.height].map((y) => Number(getValueByY(y, panel))),
+      ])
+    })
+  const swipe = (x: number, from: number, to: number) =>
+    hand.swipe(
+      [from, to].map((y) => ({ x, y })),
+      200,
+      200,
+    )
+  const [untouched, [height]] = [await scales(), (await scales())[0]]
+  for (const y of [height / 2, height + 40]) await swipe(370, y, y + 60)
+  await swipe(150, 300, 220)
+  const before = await scales()
+  for (const [i, [, top, foot]] of before.entries()) expect([top, foot]).not.toEqual(untouched[i].slice(1))
+
+  await chart.askScreen('toReplay')
+  await expect.poll(async () => (await replay()).replayState).toBe(1)
+  await chart.call('getHasDialog')
+  await expect.poll(scales).toEqual(before)
+})
+
 test('a replay from an adjusted chart begins in its middle, with the prices at which was traded', async () => {
   // Adjusted ones are half of them.
   await chart.page.route(/postOrvKline/, async (route) => {

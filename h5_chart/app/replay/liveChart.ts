@@ -4,6 +4,7 @@
  */
 import {
   type _PanelParam,
+  _webchart_obj_copy,
   type KLinePoint,
   loadType,
   showResetButton,
@@ -12,6 +13,7 @@ import {
   webChart_CalcAllIndexData,
   webChart_DeletePanel,
   webChart_GetPanelPoints,
+  webChart_LayoutPanel,
   webChart_SetMainPanelXOffset,
   webChart_ShowLoading,
   webchart_history_center,
@@ -36,12 +38,9 @@ const ownFields = [
   'continuousDraw',
   'trading_session',
   'zoomInList',
-  // The price scale, which may have been set by hand.
-  'y_axis',
-  'yOffset',
-  'yOffset_prev',
-  '_y_scale_ratio',
 ] as const satisfies readonly (keyof _PanelParam)[]
+/** The same of each panel: how high it is, and its price scale, which may have been set by hand. */
+const scaleFields = ['height', 'vItemFixed', 'y_axis', 'yOffset', 'yOffset_prev', '_y_scale_ratio'] as const
 
 export interface LiveChart {
   readonly record: SyncRecord
@@ -50,7 +49,13 @@ export interface LiveChart {
   readonly precision: number
   readonly xOffset: number
   readonly own: Partial<_PanelParam>
+  /** By panel. */
+  readonly scales: ReadonlyMap<string, Partial<_PanelParam>>
 }
+
+/** The panel's own records change with its end. */
+const copied = (panel: _PanelParam, fields: readonly (keyof _PanelParam)[]): Partial<_PanelParam> =>
+  _webchart_obj_copy(Object.fromEntries(fields.map((field) => [field, panel[field]])), true)
 
 /** Takes the live chart off the page. A change of it that waits to be saved is saved first, while it can still be told. */
 export function putLiveChartAside(): LiveChart | undefined {
@@ -69,14 +74,15 @@ export function putLiveChartAside(): LiveChart | undefined {
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
     xOffset: panel.xOffset,
-    own: Object.fromEntries(ownFields.map((field) => [field, panel[field]])),
+    own: copied(panel, ownFields),
+    scales: new Map([panel, ...panel.child].map((each) => [each.name, copied(each, scaleFields)])),
   }
   webChart_DeletePanel(record.name)
   return live
 }
 
 /** Puts the live chart back on the page, with the bars and the view that it had. */
-export function bringLiveChartBack({ record, panelData, bars, xOffset, own }: LiveChart): void {
+export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scales }: LiveChart): void {
   const chart = useChartStore()
   const { name } = record
   // Another device may have gone on with it: that follows once the chart is back.
@@ -85,7 +91,11 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own }: Li
   chart.shownChart = shownChart
   const { period } = panel
   Object.assign(panel, own)
-  if (!panel.y_axis.fixed) showResetButton(panel)
+  for (const each of [panel, ...panel.child]) {
+    Object.assign(each, scales.get(each.name))
+    if (!each.y_axis.fixed) showResetButton(each)
+  }
+  webChart_LayoutPanel(panel, true)
   Object.assign(chart.panelData, panelData, { loading: false })
   followPanel(panel)
   chart.setPeriod(period)
