@@ -161,11 +161,11 @@ test.each<[string, Stock, number, { lots: number; from: [sell: number, buy: numb
     'units without leverage, with the least commission and the largest volume',
     {
       ...{ calculation: 5, digits: 2, contractSize: 100, maxVolume: 1000, commissions2DepositRate: 0.001 },
-      market: { initBuy: 0.5, maintenanceBuy: 0.25 },
+      ...{ profit2DepositRate: 1.34, market: { initBuy: 0.5, maintenanceBuy: 0.25 } },
     },
     buy,
-    { lots: 1, from: [10, 10.02], to: [10.02, 10.04] },
-    { estimate: [50, 100, 1000], order: [25, -0.01, 0, -0.01], balance: 99_999.99 },
+    { lots: 1, from: [10, 10.02], to: [10.06, 10.08] },
+    { estimate: [50, 134, 1000], order: [25, -0.01, 5.36, 5.35], balance: 100_005.35 },
   ],
 ])('%s', async (_, rules, orderType, { lots, from, to }, expected) => {
   const orders = useOrderStore()
@@ -384,7 +384,9 @@ test('levels change on the order that the screens and the chart hold', async () 
   useVarietyStore().setReplayStock({ tradeRight: 4 }, false)
   expect((await edit({ takeProfit: 1.2, comment: 'far' })).res).toBe('Modify #10001 Succeeded')
   expect(order).toMatchObject({ takeProfit: 1.2, stopLoss: null, comment: 'far' })
-  expect(posts.changed).toHaveBeenCalledWith(expect.objectContaining({ orderId: 10_001, reviewId: 5, stopLoss: null }))
+  // What the tests before had to tell goes first.
+  const told = expect.objectContaining({ orderId: 10_001, reviewId: 5, stopLoss: null })
+  await vi.waitFor(() => expect(posts.changed).toHaveBeenCalledWith(told))
   await expect(edit({ takeProfit: 1.05 })).rejects.toThrow('Invalid TP price')
   expect(order.takeProfit).toBe(1.2)
 })

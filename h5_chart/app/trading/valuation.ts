@@ -2,7 +2,7 @@
  * What an order costs and what it is worth: margin, commission and profit by the rules of the symbol. A buy opens at the buy
  * price and is valued and closed at the sell price; a sell the other way round.
  */
-import { exactDecimal, type KLinePoint } from '../../webchart/engine'
+import { DecimalAdd, exactDecimal, type KLinePoint } from '../../webchart/engine'
 import type { MarginRates, Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import type { OrderValuation, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from './records'
@@ -136,7 +136,7 @@ export function profitOf(symbol: Readonly<Stock>, trade: Trade) {
     const inProfitCurrency = tickSize ? way.times(units).div(tickSize) : way.times(units)
     // Rounded before the commission, which may have parts of a cent.
     const profit = inProfitCurrency.times(rate).toDecimalPlaces(2).toNumber()
-    return { way, inProfitCurrency, profit, totalProfit: profit + commissions + swap }
+    return { way, inProfitCurrency, profit, totalProfit: DecimalAdd(DecimalAdd(profit, commissions), swap) }
   }
 }
 
