@@ -28,13 +28,13 @@ export function changeStock(stock: Partial<Stock>): void {
 }
 
 /** Which times each period has bars of. Without them no other times can be chosen. */
-export async function loadTimeRanges(): Promise<readonly PeriodRange[] | undefined> {
+export async function loadTimeRanges(isAwaited = () => true): Promise<readonly PeriodRange[] | undefined> {
   const replay = useReplayStore()
   const variety = useVarietyStore()
   const { symbolId = '' } = variety.replayStock
   const known = await askUntilAnswered({
     ask: async () => (await quotesApi.getStockKLineTimeRange({ symbolId })).periodList,
-    isWanted: () => replay.isReplay && variety.replayStock.symbolId === symbolId,
+    isWanted: () => replay.isReplay && variety.replayStock.symbolId === symbolId && isAwaited(),
   })
   if (known) replay.kLineTimeRange = known.answer
   return known?.answer

@@ -49,7 +49,7 @@ test('a quick range begins whole months ago, but not before the first bar', () =
   const since = (firstTime: number) => ({ period: 'H1', firstTime, lastTime: time })
   expect(quickStart(since(0), time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
   expect(quickStart(since(time - day), time, 60)).toBe(time - day)
-  expect([quickStart(undefined, time, 3), quickStart(undefined, time)]).toEqual([Date.UTC(2026, 1, 28, 12), time])
+  expect(quickStart(undefined, time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
 })
 
 test('of a bar that isn’t over only its past shows: the range, the volume and the change so far', () => {

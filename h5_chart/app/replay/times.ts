@@ -50,14 +50,9 @@ export function randomStart(range: PeriodRange | undefined, now: number, chance 
 /** So many calendar months before a time. */
 const monthsBefore = (time: number, months: number): number => addPeriods(time, -months, getPeriodDate('MN1'))
 
-/**
- * Where a replay of the last months begins; without `months` it begins anywhere. The server must have bars there: as long as
- * nobody knows since when, that is certain of now alone, but likely of the last months.
- */
-export function quickStart(range: PeriodRange | undefined, now: number, months?: number): number {
-  if (months === undefined) return range ? randomStart(range, now) : now
-  return Math.max(monthsBefore(now, months), range?.firstTime ?? 0, earliestStart)
-}
+/** Where a replay of the last months begins. The server must have bars there. */
+export const quickStart = (range: PeriodRange | undefined, now: number, months: number): number =>
+  Math.max(monthsBefore(now, months), range?.firstTime ?? 0, earliestStart)
 
 /** Whole percent of the way from start to end. */
 export const progressAt = (time: number, start: number, end: number): number =>
