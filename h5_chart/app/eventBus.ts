@@ -33,7 +33,7 @@ export interface PageEvents {
   barsMissed: []
   /** Scrolls to a time, ms. */
   kLineJump: [time: number]
-  changeAdjustment: [adjustment: number, noSync?: boolean]
+  changeAdjustment: [adjustment: number]
   cancelGetKLineData: []
   clearIndexData: []
   /** Shows the bars in another way; `record` makes it a step for undo. */

@@ -2,7 +2,6 @@
  * The engine's one door: of the engine, the app imports this file alone. What it names is there with the first candles;
  * indicators and drawing tools follow (`late.ts`).
  */
-import './history/appOperations'
 import './kline/area'
 import './kline/bars'
 import './kline/candlesticks'
@@ -19,6 +18,7 @@ export {
 } from './axes/viewport'
 export { findBarIndexByTime, webChart_GetDataAtBothEnds, webChart_GetPanelPoints } from './bars/barStore'
 export { changeTimeBySpecialTimeZone, tryNeedMoreFutureTradingTimeInXAaxis } from './bars/futureSlots'
+export { performStep } from './history/appOperations'
 export { _h_filterDifferentValue } from './history/differences'
 export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
@@ -27,7 +27,6 @@ export {
   isPanelField,
   noteChanged,
   panelField,
-  removedNames,
   takeChanged,
   unknownChange,
 } from './history/userChanges'
@@ -86,9 +85,7 @@ export {
   setWebchart_green_red_risefall,
   showSavedTheme,
 } from './panels/theme'
-export { deleteObjects } from './panels/undoObjects'
-export { showKeptLook } from './panels/undoPanelOptions'
-export { changeObject, changePanel, tryOn } from './panels/userEdits'
+export { changeObject, changePanel, replaceAll, tryOn } from './panels/userEdits'
 export { type FootprintBar, footprintData } from './profiles/footprintData'
 export { showResetButton } from './render/boxButtons'
 export { reset_draw_top_left_hocl_text } from './render/crosshair'
@@ -182,7 +179,7 @@ export {
   webChart_msgType,
   webChartPanelType,
 } from './vocabulary/enumerations'
-export { type FootprintOptions, footprintLayout } from './vocabulary/footprintOptions'
+export { defaultFootprint, type FootprintOptions, footprintLayout } from './vocabulary/footprintOptions'
 export { figureOf, webChart_IndexOptions, webChart_IndexOptionsDefault } from './vocabulary/indexOptions'
 export {
   ApplyToList,

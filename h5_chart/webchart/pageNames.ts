@@ -32,6 +32,7 @@ export {
 } from './vocabulary/interfacePictures'
 export { isIOS, isIosEnv, webchart_emoji_base_url } from './vocabulary/platform'
 export { applyToEnum } from './vocabulary/priceSource'
+export { notNeedSyncKey } from './vocabulary/panelFields'
 export { primaryColor } from './vocabulary/primaryColor'
 export {
   webchart_getChartLangStr, webchart_orderType_label, webchart_orderType_map, webchart_stop_calculation,
@@ -228,7 +229,7 @@ export { tailorImg } from './panels/pictures'
 export { webChart_InitDraw } from './panels/restoreObjects'
 export { webChart_ScrollToNewKLine } from './panels/scrollToNew'
 export { instance, webChartRedo, webchartSnapshotReset, webChartUndo } from './panels/snapshots'
-export { notNeedSyncKey, webChart_GetPanelStyle, webChart_GetPanelSyncInfo } from './panels/storedPanel'
+export { webChart_GetPanelStyle, webChart_GetPanelSyncInfo } from './panels/storedPanel'
 export {
   change_webchart_targetPanel_greenRedRiseFall, set_webchartBackground_logoColor_textColor,
   setWebchart_green_red_risefall, webchart_set_logoColor,

@@ -24,10 +24,9 @@ export function usePeriodChange(getStockData: GetStockData, clearDataLoadNew: Cl
     return periodLeftTimes.get(key(period.name))
   }
 
-  function changePeriod(period: Pick<Period, 'name'>, noSync = false): void {
+  function changePeriod(period: Pick<Period, 'name'>): void {
     const panel = currentPanel()
     if (!panel) return
-    if (!noSync) chart.syncUserChart()
     const left = leftTimeFor(panel, period)
     chart.setPeriod(period.name)
     if (!left) {

@@ -2,11 +2,12 @@
 import {
   _h_filterDifferentValue,
   type ChartStock,
+  changePanel,
   HISTORY_EVENTS,
   loadType,
+  performStep,
   webChart_ShowLoading,
   webChart_ShowNoData,
-  webchart_history_center,
 } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import type { Stock } from '../records'
@@ -21,22 +22,28 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
   const chart = useChartStore()
   const { panelData } = chart
 
+  /** What makes no step comes from one, or from a saved chart. */
   function changeStock(stock: Partial<Stock>, noSync = false, withHistory = true): void {
-    const { symbolId } = stock
-    if (!symbolId || symbolId === variety.stock.symbolId) return
+    const panel = currentPanel()
     const before = { ...variety.stock }
-    // What makes no step comes from one, or from a saved chart.
-    const next = withHistory ? { ...stock } : asRemembered(stock)
-    if (withHistory) {
-      const difference = _h_filterDifferentValue(before, next)
-      if (difference) {
-        // The entry names the fields that differ; the way back needs the whole record of either symbol.
-        const fn = (wanted: Partial<Stock>) =>
-          changeStock(wanted.symbolId === before.symbolId ? before : next, noSync, false)
-        const changes = { fn, ...(difference as { from: ChartStock; to: ChartStock }), noSync }
-        webchart_history_center.set(chart.panelName, undefined, HISTORY_EVENTS.CHANGE_STOCK, changes)
-      }
+    const difference = withHistory && stock.symbolId !== before.symbolId && _h_filterDifferentValue(before, stock)
+    if (!panel || !difference) {
+      switchTo(withHistory ? { ...stock } : asRemembered(stock), noSync)
+      return
     }
+    let next: Partial<Stock> = { ...stock }
+    // The entry names the fields that differ; the way back needs the whole record of either symbol.
+    const fn = (wanted: Partial<Stock>) => {
+      switchTo(wanted.symbolId === before.symbolId ? asRemembered(before) : next, noSync)
+      next = asRemembered(next)
+    }
+    const changes = { fn, ...(difference as { from: ChartStock; to: ChartStock }), noSync }
+    performStep(panel, HISTORY_EVENTS.CHANGE_STOCK, changes)
+  }
+
+  function switchTo(next: Partial<Stock>, noSync: boolean): void {
+    const { symbolId } = next
+    if (!symbolId || symbolId === variety.stock.symbolId) return
     callNative('changeStock', next)
     variety.updateStock(next, { isChange: true })
     // Until the new symbol's first page is there, the bars on screen are the old one's: no page may join them.
@@ -49,19 +56,14 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
       if (!panelName || panelName !== chart.panelName || variety.stock.symbolId !== symbolId) return
       variety.giveToChart(!noSync)
       webChart_ShowNoData(panelName, 0)
-      if (!noSync) chart.syncUserChart()
       unlessFailed(clearDataLoadNew(true))
     })
   }
 
-  function changeAdjustment(adjustment: number, noSync = false): void {
-    const panel = currentPanel()
-    if (!panel) return
-    panel.adjustment = adjustment
-    chart.notePanel()
+  function changeAdjustment(adjustment: number): void {
+    changePanel(currentPanel(), { adjustment }, false)
     if (useReplayStore().isReplay) replayReloadData()
     else unlessFailed(clearDataLoadNew(true))
-    if (!noSync) chart.syncUserChart()
   }
 
   /** Asks for symbol and bars once more, after something failed. */

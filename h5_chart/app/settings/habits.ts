@@ -1,5 +1,5 @@
 /** The trader's chart habits: what can be chosen for each, how the choice looks, and what it does. */
-import { HISTORY_EVENTS, webchart_history_center } from '../../webchart/engine'
+import { HISTORY_EVENTS, performStep } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import type { ChartSettings } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
@@ -87,16 +87,23 @@ export const habits = {
 
 export type HabitName = keyof typeof habits
 
-/** Another choice, as a step for undo, which calls this again without recording. */
+/** As a step for undo, on whatever chart is open. */
+export function changeHabit<Value>(
+  from: Value,
+  to: Value,
+  apply: (value: Value) => void,
+  step: Habit['step'] = 'HABIT_SETTING_CHANGE',
+): void {
+  const panel = currentPanel()
+  const fn = (value: unknown) => apply(value as Value)
+  if (panel) performStep(panel, HISTORY_EVENTS[step], { fn, from, to })
+  else apply(to)
+}
+
 export function chooseHabit(name: HabitName, value: number): void {
   const habit: Habit = habits[name]
   const from = habit.current()
-  if (value === from) return
-  const panel = currentPanel()
-  const fn = (wanted: number) => habit.apply(wanted)
-  const step = HISTORY_EVENTS[habit.step ?? 'HABIT_SETTING_CHANGE']
-  if (panel) webchart_history_center.set(panel.name, undefined, step, { fn, from, to: value })
-  habit.apply(value)
+  if (value !== from) changeHabit(from, value, habit.apply, habit.step)
 }
 
 /** The label of what is chosen, as a text key. */

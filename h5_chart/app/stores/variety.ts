@@ -6,9 +6,9 @@ import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
 import {
   type ChartStock,
+  changePanel,
   engine,
   getTimezoneOffset,
-  noteChanged,
   panelPointsMap,
   type StockDetail,
   set_webchart_panel_newPriceData,
@@ -36,6 +36,7 @@ import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
 import { omitKeys } from '../storage'
+import { Adjustment } from '../tables/chartSettings'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
@@ -169,13 +170,13 @@ export const useVarietyStore = defineStore('variety', {
       this.getSnapshotData()
     },
 
-    /** The chart becomes one of the current symbol. A price adjustment belongs to the one before, unless `resetAdjust` is false. */
-    giveToChart(resetAdjust = true): void {
-      const chart = useChartStore()
-      if (!chart.panelName) return
-      webChart_PanelChangeStock(chart.panelName, { ...this.currentStock } as ChartStock, resetAdjust)
-      if (resetAdjust) noteChanged(chart.panelName, symbolFields)
-      chart.notePanel()
+    /** The chart becomes one of the current symbol. A price adjustment belongs to the one before; another device has told its own. */
+    giveToChart(byUser = true): void {
+      const panel = currentPanel()
+      const stock = { ...this.currentStock } as ChartStock
+      if (byUser) changePanel(panel, { stock, adjustment: Adjustment.NONE }, false)
+      else if (panel) webChart_PanelChangeStock(panel.name, stock, false)
+      useChartStore().notePanel()
     },
 
     /** The chart may still be one of the symbol before, as long as nothing was known of this one. */
@@ -183,7 +184,6 @@ export const useVarietyStore = defineStore('variety', {
       const panel = currentPanel()
       if (!panel || panel.stock?.symbolId === this.stock.symbolId) return
       this.giveToChart()
-      useChartStore().syncUserChart()
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */

@@ -1,35 +1,23 @@
 /** What a chart template holds: makes one from the chart on show, and lays one over it. */
 import {
-  _h_filterDifferentValue,
   type _PanelParam,
   _webchart_obj_copy,
   atRest,
   createNewDrawingObj,
   type DrawObj,
-  deleteObjects,
   drawInMainIndexList,
-  engine,
-  HISTORY_EVENTS,
   isDrawType,
   isIndexType,
-  page as pageHooks,
   readTemplateLook,
-  removedNames,
-  showKeptLook,
+  replaceAll,
   webChart_CreatePanelNameByPrefix,
-  webChart_DeleteDrawIndex,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelStyle,
   webChart_IndexOptionsDefault,
-  webChart_InitDraw,
   webChart_ToolType,
-  webchart_history_center,
 } from '../../webchart/engine'
 import type { ChartTemplate, TemplateIndicator } from '../records'
-import { currentPanel, useChartStore } from '../stores/chart'
-import { DeleteKind } from '../tables/chartSettings'
-
-type Look = NonNullable<ChartTemplate['panelInfo']>
+import { currentPanel } from '../stores/chart'
 
 /** The chart on show as a template. Its own volume bars belong to every chart, and drawings to the symbol they were made on. */
 export function templateOf({ name: panelName, stock }: _PanelParam, name: string): ChartTemplate {
@@ -84,32 +72,8 @@ function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, 
   return [...indicators, ...drawings]
 }
 
-/** Puts these in the place of all that is on the chart. Redo brings the same objects, so that later steps find them. */
-function replaceObjects(panel: _PanelParam, objects: readonly DrawObj[], look: Look): void {
-  const panelOptionDiff = _h_filterDifferentValue(panel, look)
-  const { record: removeAllRecord } = webChart_DeleteDrawIndex(panel.name, DeleteKind.ALL, true, true, false)
-  const fn = () => {
-    deleteObjects(removedNames(removeAllRecord))
-    layOver(objects, look)
-  }
-  const brought = objects.map(({ name }) => name)
-  const changes = { removeAllRecord, brought, fn, fnData: [], panelOptionDiff }
-  webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
-  layOver(objects, look)
-}
-
-function layOver(objects: readonly DrawObj[], look: Look): void {
-  const panel = currentPanel()
-  if (!panel) return
-  showKeptLook(panel, look)
-  webChart_InitDraw(objects, panel.name, true)
-  pageHooks.webChart_create_boundaryLine?.()
-  engine.need_refresh = true
-  useChartStore().keepChange()
-}
-
 export function applyTemplate(template: ChartTemplate): void {
   const panel = currentPanel()
   if (!panel) return
-  replaceObjects(panel, objectsOf(template, panel), readTemplateLook(panel.name, template.panelInfo))
+  replaceAll(panel, objectsOf(template, panel), readTemplateLook(panel.name, template.panelInfo))
 }

@@ -1,6 +1,6 @@
-/** Operations that the app performs and records: an entry carries the function that does them, told not to record again. */
+/** Operations that the app performs: an entry carries the function that does them, told not to record again. */
 import type { _PanelParam } from '../state/records'
-import { bothWays, HISTORY_EVENTS, type HistoryChanges, type HistoryMethods, type IndexManageChange } from './entries'
+import { bothWays, HISTORY_EVENTS, type HistoryChanges, type HistoryKind, type HistoryMethods } from './entries'
 import { webchart_history_center } from './log'
 
 const { methods } = webchart_history_center
@@ -24,7 +24,17 @@ methods[HISTORY_EVENTS.CHANGE_IN_INDEX_MANAGE] = bothWays(({ mainPanel, changes 
     applyPart(change.type, change, change.name, mainPanel, side === 'from' ? 'undo' : 'redo')
 })
 
-function applyPart<Kind extends IndexManageChange['type']>(
+/** Has the app do something as a step for undo, in the very way in which redo will do it again. */
+export function performStep<Kind extends HistoryKind>(
+  panel: _PanelParam,
+  type: Kind,
+  changes: HistoryChanges[Kind],
+): void {
+  webchart_history_center.set(panel.name, undefined, type, changes)
+  applyPart(type, changes, undefined, panel, 'redo')
+}
+
+function applyPart<Kind extends HistoryKind>(
   type: Kind,
   changes: HistoryChanges[Kind],
   objectName: string | undefined,

@@ -5,8 +5,9 @@
 import { chartNameOf, getwebchartCurrentStockMainPanel } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
-import { webChart_msgType } from '../vocabulary/enumerations'
-import { HISTORY_EVENTS, type HistoryChanges, type HistoryKind, type RemovedObjects } from './entries'
+import { webChart_KLineType, webChart_msgType } from '../vocabulary/enumerations'
+import { isUserField } from '../vocabulary/panelFields'
+import { type Difference, HISTORY_EVENTS, type HistoryChanges, type HistoryKind, type RemovedObjects } from './entries'
 
 /** By main panel. */
 const changed = new Map<string, Set<string>>()
@@ -58,17 +59,25 @@ export function takeChanged(mainPanelName: string): string[] {
 }
 
 export const removedNames = ({ removed }: RemovedObjects): string[] => removed.map(({ drawObj }) => drawObj.name)
-export const fieldsOf = (values: object): string[] =>
-  Object.keys(values).map((field) => panelField(field as keyof _PanelParam))
+/** The settings of the footprint come and go with it. */
+const ofDisplay = (...displays: unknown[]) =>
+  displays.includes(webChart_KLineType.VOLUMEFOOT) ? [panelField('_volume_foot_option')] : []
+
+export const fieldsIn = ({ from, to }: Difference): string[] => [
+  ...Object.keys(from)
+    .filter(isUserField)
+    .map((field) => panelField(field as keyof _PanelParam)),
+  ...ofDisplay(from.k_line_type, to.k_line_type),
+]
 
 /** Of operations on more than the one object that an entry names. */
 const namesIn: { readonly [Kind in HistoryKind]?: (changes: HistoryChanges[Kind]) => readonly string[] } = {
   [HISTORY_EVENTS.REMOVE_ALL]: removedNames,
   [HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE]: removedNames,
-  [HISTORY_EVENTS.K_LINE_OPTION_CHANGE]: ({ from }) => fieldsOf(from),
-  [HISTORY_EVENTS.CHANGE_THEME_SETTING]: ({ from }) => fieldsOf(from),
-  [HISTORY_EVENTS.CHANGE_LINE_STYLE]: () => [panelField('k_line_type')],
-  [HISTORY_EVENTS.CHANGE_PERIOD]: () => [panelField('period')],
+  [HISTORY_EVENTS.K_LINE_OPTION_CHANGE]: fieldsIn,
+  [HISTORY_EVENTS.CHANGE_THEME_SETTING]: fieldsIn,
+  [HISTORY_EVENTS.CHANGE_LINE_STYLE]: ({ from, to }) => [panelField('k_line_type'), ...ofDisplay(from, to)],
+  [HISTORY_EVENTS.CHANGE_PERIOD]: ({ from, to }) => (from === to ? [] : [panelField('period')]),
   [HISTORY_EVENTS.CHANGE_REINSTATEMENT_RIGHT]: () => [panelField('adjustment')],
   [HISTORY_EVENTS.CHANGE_FOOT_PRINT]: () => [panelField('_volume_foot_option')],
   [HISTORY_EVENTS.CHANGE_MAIN_PANEL_OPTION]: ({ key }) => [panelField(key as keyof _PanelParam)],
@@ -77,7 +86,7 @@ const namesIn: { readonly [Kind in HistoryKind]?: (changes: HistoryChanges[Kind]
   [HISTORY_EVENTS.USE_CHART_TEMP]: ({ removeAllRecord, brought, panelOptionDiff }) => [
     ...removedNames(removeAllRecord),
     ...brought,
-    ...fieldsOf(panelOptionDiff?.from ?? {}),
+    ...(panelOptionDiff ? fieldsIn(panelOptionDiff) : []),
   ],
 }
 

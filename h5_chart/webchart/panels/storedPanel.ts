@@ -5,6 +5,7 @@ import type { _PanelParam } from '../state/records'
 import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import { adjustment, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
+import { notNeedSyncKey } from '../vocabulary/panelFields'
 import { existing } from './changes'
 import { panelDefaults } from './panelParam'
 import { type Checks, isWithin, readFields } from './storedFields'
@@ -57,48 +58,6 @@ export function readTemplateLook(name: string, stored: Partial<PanelStyle> = {})
   }
   return { ...look, _themeOption: webchart_kLine_theme_options(0) }
 }
-
-/** What a saved chart leaves out: its place, its scroll and zoom, its locks, and everything that is worked out anew. */
-export const notNeedSyncKey: readonly string[] = [
-  'cur_utc',
-  'xOffset',
-  'yOffset',
-  'xOffset_prev',
-  'yOffset_prev',
-  'child',
-  'offscreenCanvas',
-  'canvasWrap',
-  'draw_edit_lock',
-  'hide_type',
-  'magnet_type',
-  'continuousDraw',
-  'new_data_count',
-  'x_stand_idx0',
-  'isReplay',
-  'idx0_timestamp',
-  'x_stand_array',
-  '_newPrice_obj',
-  '_load_one_line_time_s',
-  'trading_session',
-  'parentBoxCoverCanvas',
-  '_fixedOrderId',
-  '_fixedOrderId_x',
-  '_fixedOrderId_focusRect_panelName',
-  '_fixedOrderId_focus',
-  'zoomInList',
-  'x_axis',
-  'y_axis',
-  'width',
-  'height',
-  'rateLevel',
-  'wItem',
-  'wItemRect',
-  'x',
-  'y',
-  'relativeX',
-  'relativeY',
-  '_y_scale_ratio',
-]
 
 const styleFields = [
   'rateLevel',

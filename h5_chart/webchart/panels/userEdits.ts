@@ -5,14 +5,21 @@
  */
 import type { Difference } from '../history/entries'
 import { _h_filterDifferentValue, _h_isSameObj, HISTORY_EVENTS, webchart_history_center } from '../history/log'
-import { fieldsOf, noteChanged } from '../history/userChanges'
+import { fieldsIn, noteChanged, removedNames } from '../history/userChanges'
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { asKept, beginTrial, contentOf } from '../objects/passing'
 import { reset_draw_top_left_hocl_text } from '../render/crosshair'
 import { engine } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
+import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
+import { existing } from './changes'
+import { webChart_DeleteDrawIndex } from './deletion'
 import { putObjectFields, putPanelFields, settingsOf } from './putFields'
+import { webChart_InitDraw } from './restoreObjects'
+import { type PanelStyle, webChart_GetPanelStyle } from './storedPanel'
+import { deleteObjects } from './undoObjects'
+import { showKeptLook } from './undoPanelOptions'
 
 /** Changes with the same record are one step, as long as anything is left of it: those of one drag, or of one open sheet. */
 type Step = object
@@ -60,7 +67,7 @@ export function changePanel(panel: _PanelParam | undefined, values: Partial<_Pan
   putPanelFields(panel, to)
   engine.need_refresh = true
   if (step === false || joinStep(name, step, changes)) {
-    noteChanged(name, fieldsOf(to))
+    noteChanged(name, fieldsIn(changes))
     return
   }
   if (fields.join() === 'k_line_type') {
@@ -90,6 +97,25 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   }
   webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
   if (step && changes) steps.set(step, changes)
+}
+
+/** Puts other objects and another look in the place of all that is on a chart. Redo brings the same ones, so that later steps find them. */
+export function replaceAll({ name }: _PanelParam, objects: readonly DrawObj[], look: Partial<PanelStyle>): void {
+  const panelOptionDiff = _h_filterDifferentValue(webChart_GetPanelStyle(name), look)
+  const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false)
+  const layOver = () => {
+    showKeptLook(existing(name), look)
+    webChart_InitDraw(objects, name, true)
+    page.webChart_create_boundaryLine?.()
+  }
+  const fn = () => {
+    deleteObjects(removedNames(removeAllRecord))
+    layOver()
+  }
+  const brought = objects.map((obj) => obj.name)
+  const changes = { removeAllRecord, brought, fn, fnData: [], panelOptionDiff }
+  webchart_history_center.set(name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
+  layOver()
 }
 
 /** Shows what an open sheet only tries on. Until `endTrial`, saved charts and undo have the fields that `kept` tells. */
