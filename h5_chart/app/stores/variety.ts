@@ -42,7 +42,6 @@ import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
 import { useReplayStore } from './replay'
-import { symbolFields } from './savedCharts/changeTimes'
 
 /** The trading service doesn't know the symbol. */
 const unsupportedSymbol = 'B221021'

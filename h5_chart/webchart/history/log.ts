@@ -15,6 +15,7 @@ import { webChart_sendMsg } from '../state/messages'
 import { services } from '../state/services'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
 import type { HistoryChanges, HistoryKind, HistoryMethods, PeriodListChange, WebChartHistoryEntry } from './entries'
 import { estimateMemorySize } from './memorySize'
 import { isPanelField, namesChangedBy, noteChanged, tellApp } from './userChanges'
@@ -37,8 +38,13 @@ const directions = {
   redo: { next: 1, move: 1, label: '重做', noLog: '不存在重做', noEntry: '已经是最新的了' },
 } as const
 
+/** The volume bars at the foot come and go with a switch. */
 const namesOn = (mainPanelName: string) =>
-  new Set(webChart_GetAllDrawIndexFromPanel(mainPanelName).map(({ name }) => name))
+  new Set(
+    webChart_GetAllDrawIndexFromPanel(mainPanelName)
+      .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
+      .map(({ name }) => name),
+  )
 
 /**
  * Call it before a step, and what it gives after it: then it tells what has really changed. Another device may have deleted
@@ -51,7 +57,7 @@ function watchChart(mainPanelName: string, concerned: readonly string[]): () => 
     const after = namesOn(mainPanelName)
     const changed = objects.filter((old) => {
       const now = webChart_GetObjByName(old.name)
-      return now && !isSameObject(old, now)
+      return now && !isSameObject(old, atRest(now))
     })
     return [
       ...concerned.filter(isPanelField),

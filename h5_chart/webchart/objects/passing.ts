@@ -5,7 +5,7 @@
 import { _drawObjArray, engine } from '../state/engine'
 import type { DrawObj, DrawPoint } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
-import { isBrushStroke } from '../vocabulary/toolFacts'
+import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
 import { _webchart_obj_copy } from './drawObj'
 
 /** Stored, with these values. */
@@ -65,12 +65,25 @@ export function contentOf(drawing: DrawObj): DrawObj {
   return copy
 }
 
-/** Whether two records of an object say the same. Its slots differ with the bars that are loaded. */
+/** Where a point stands, whatever bars are loaded. */
+function placeOf({ x, y, ing, xIdx, xEditing, yEditing, yPrice, ...place }: DrawPoint, hasPrice: boolean): object {
+  return { ...place, ...(hasPrice && { yPrice }), ...(place.t === undefined && { xIdx, xEditing }) }
+}
+
+/** What a user has made of an object: without what calculations and paints write into it. */
+function madeByUser(obj: DrawObj): Map<string, unknown> {
+  const { fields = [], prices = [] } = factsOf(obj).painted ?? {}
+  const left = ['dataKey', ...passingFields, ...fields]
+  // A damaged list may have holes, or be none.
+  const points = Array.isArray(obj.points) ? obj.points.filter(Boolean) : []
+  const content = { ...obj, points: points.map((point, i) => placeOf(point, !prices.includes(i))) }
+  return new Map(Object.entries(content).filter(([field]) => !left.includes(field)))
+}
+
+/** Whether two records of an object say the same. What only one of them has comes from a newer page, and no user has changed it. */
 export function isSameObject(a: DrawObj, b: DrawObj): boolean {
-  const [one, other] = [a, b].map((obj) => {
-    const content = contentOf({ ...obj, points: Array.isArray(obj.points) ? obj.points : [] })
-    for (const point of content.points) if (point.t !== undefined) delete point.xIdx
-    return JSON.stringify(content)
-  })
-  return one === other
+  const [one, other] = [madeByUser(a), madeByUser(b)]
+  return [...one].every(
+    ([field, value]) => !other.has(field) || JSON.stringify(value) === JSON.stringify(other.get(field)),
+  )
 }

@@ -5,16 +5,16 @@
 import type { IDBPDatabase } from 'idb'
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
+import { noteChanged, tellApp, unknownChange } from '../history/userChanges'
 import { atRest } from '../objects/passing'
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, indexDataMap, objSelAssistMap, panelPointsMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
-import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_CreatePanelParam } from './boxes'
+import { mainPanels } from './theme'
 
 /** Not in a snapshot: the page's elements, and what follows from the newest bars, which go on meanwhile. */
 const liveFields = [
@@ -72,7 +72,7 @@ class WebchartSnapshot {
       const snapshots = [...stored.slice(0, this.snapshotIndex + 1), { eventType, ...this.#current() }]
       const kept = snapshots.slice(-this.maxHistory)
       await this.#write(kept, kept.length - 1)
-      webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
+      tellApp()
     })
   }
 
@@ -143,7 +143,8 @@ class WebchartSnapshot {
     webChartUnselectedAll()
     webChart_refresh_now()
     page.webchart_resize_setPannelListLine?.()
-    webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
+    for (const { name } of mainPanels()) noteChanged(name, [unknownChange])
+    tellApp()
   }
 }
 

@@ -3,7 +3,7 @@ import { webchart_history_center } from '../history/log'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { getMouseInDrawObj, isMouseInSomeObj, objectUnderFinger } from '../objects/hitTest'
 import { drawToolModules } from '../objects/kinds'
-import { atRest, contentOf } from '../objects/passing'
+import { atRest, contentOf, isSameObject } from '../objects/passing'
 import { selectObject } from '../objects/selection'
 import { keyPointSize } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
@@ -16,6 +16,7 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
+import { set_webchart_stock_detail_msg } from '../state/stockDetail'
 import { startChartPage } from '../testing/chartPage'
 import { holdAt, tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
@@ -194,12 +195,15 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
     { hours: 1, width: 390 },
   ]) {
     const saved = JSON.stringify(drawings().map(atRest))
+    // It is worth as many lots as that.
+    set_webchart_stock_detail_msg({ S: { symbolId: 'S', contractSize: hours } })
     closeChart()
     frame!.style.width = `${width}px`
     openChart(hours)
     BecauseCanvasElementSizeChange()
     webChart_InitDraw(JSON.parse(saved), 'main', true)
     findGrip(drawings()[0])
+    expect(isSameObject(JSON.parse(saved)[0], atRest(drawings()[0])), 'nobody has changed it').toBe(true)
   }
   const [back] = drawings()
   expect(standsAt(back)).toEqual(stood)

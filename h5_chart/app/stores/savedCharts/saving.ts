@@ -284,7 +284,6 @@ export function useChartSaving(
     saveNow,
     letGoOfChart,
     resetPanelData,
-    syncUserChart: keepChange,
     storeShownChart,
     shareChart,
     chartSync: exchange.chartSync,

@@ -232,7 +232,7 @@ export const lineRows: ToolRows = {
     points: 2,
     options: { ...trendLine, extendLeft: true, extendRight: true },
   },
-  [T.TREND_ANGLE]: { points: 2, options: trendAngle },
+  [T.TREND_ANGLE]: { points: 2, options: trendAngle, painted: { prices: [1] } },
   [T.ARROW]: { points: 2, options: { ...trendLine, lineRightArrow: ARROW } },
 
   [T.EQUIDISTANT_CHANNEL]: {
@@ -250,6 +250,7 @@ export const lineRows: ToolRows = {
   [T.LINEAR_REGRESSION_CHANNEL]: {
     points: 2,
     needsBars: true,
+    painted: { prices: [0, 1] },
     options: {
       ...manyColours,
       opacity: 19,

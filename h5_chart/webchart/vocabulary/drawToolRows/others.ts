@@ -3,7 +3,15 @@ import { webChart_KLineType, webChart_LineArrow, webChart_LineType, webChart_Wav
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
 import { webChart_ToolType as T } from '../toolTypes'
-import { barsPatternMode, defaultFillColor, filled, noLine, type ToolRows, tool_style_text } from './shared'
+import {
+  barsPatternMode,
+  defaultFillColor,
+  filled,
+  noLine,
+  type ToolRow,
+  type ToolRows,
+  tool_style_text,
+} from './shared'
 
 const { SOLID, DASHED } = webChart_LineType
 const { NORMAL, ARROW } = webChart_LineArrow
@@ -101,6 +109,13 @@ const note = {
 const picture = { draw_icon_bigType: 1, draw_icon_key: '', draw_icon_canChangeColor: 0, draw_icon_key_id: '' }
 const emptyText = { value: '' }
 
+const positionRow: ToolRow = {
+  movesPriceTags: true,
+  options: position(),
+  content: plan,
+  painted: { fields: [...Object.keys(plan), 'topColor', 'bottomColor'] },
+}
+
 export const otherRows: ToolRows = {
   [T.HEAD_AND_SHOULDERS_PATTERN]: {
     points: 7,
@@ -147,9 +162,10 @@ export const otherRows: ToolRows = {
       failedTextColor: '#ffffff',
       failedBgColor: '#EB413DE6',
     },
+    painted: { fields: ['fail'] },
   },
-  [T.LONG_POSITION]: { movesPriceTags: true, options: position(), content: plan },
-  [T.SHORT_POSITION]: { movesPriceTags: true, options: position(), content: plan },
+  [T.LONG_POSITION]: positionRow,
+  [T.SHORT_POSITION]: positionRow,
   [T.BARS_PATTERN]: {
     points: 2,
     needsBars: true,
@@ -164,6 +180,7 @@ export const otherRows: ToolRows = {
       alreadyOverturn: false,
     },
     content: { mirror: false, overturn: false, alreadyMirror: false, alreadyOverturn: false },
+    painted: { fields: ['kLineData', 'barsInfo', 'alreadyMirror', 'alreadyOverturn'], prices: [1] },
   },
   [T.GHOST_FEED]: {
     points: 0,
@@ -178,6 +195,7 @@ export const otherRows: ToolRows = {
       middleLineColor: '#787b86',
       opacity: 70,
     },
+    painted: { fields: ['kLineStep', 'period'] },
   },
   [T.PROJECTION]: { points: 3 },
 
@@ -216,11 +234,13 @@ export const otherRows: ToolRows = {
       },
     },
     content: { dataRemember: {} },
+    painted: { prices: [0] },
   },
   [T.FIXED_RANGE_VOLUME_PROFILE]: {
     points: 2,
     isBarredFromTicks: true,
     options: { ...volumeProfile(), spaceBetween: false, direction: 'left' },
+    painted: { prices: [0, 1] },
   },
   [T.ANCHORED_VOLUME_PROFILE]: {
     isBarredFromTicks: true,
@@ -230,6 +250,7 @@ export const otherRows: ToolRows = {
       spaceBetween: true,
       direction: 'right',
     },
+    painted: { prices: [0] },
   },
 
   [T.DATE_RANGE]: { points: 2, options: { ...range, extendTop: false, extendBottom: false } },

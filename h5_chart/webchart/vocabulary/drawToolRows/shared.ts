@@ -37,6 +37,12 @@ export interface ToolRow {
   readonly options?: DrawToolOption
   /** Options that belong to the one drawing: no default and no template has them. With what they begin as. */
   readonly content?: DrawToolOption
+  /** What its paints write into a drawing, since it follows from all else: no user has changed that. */
+  readonly painted?: {
+    readonly fields?: readonly string[]
+    /** The points of which they work out the price. */
+    readonly prices?: readonly number[]
+  }
 }
 
 export type ToolRows = Readonly<Record<number, ToolRow>>

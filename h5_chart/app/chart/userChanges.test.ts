@@ -1,0 +1,290 @@
+/**
+ * Whatever a user does to a chart is told to the user's other devices by its name: a name too many takes back what one of them
+ * has changed, and one that is missing loses the change. So each kind of change is compared with what it has made of the chart.
+ */
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import {
+  _drawObjArray,
+  type _PanelParam,
+  atRest,
+  changeObject,
+  changePanel,
+  createIndicator,
+  type DrawObj,
+  defaultFootprint,
+  endTrial,
+  HISTORY_EVENTS,
+  isPanelField,
+  isSameObject,
+  loadKinds,
+  panelField,
+  panelPointsMap,
+  performStep,
+  webChart_ToolType as T,
+  takeChanged,
+  tryOn,
+  unknownChange,
+  webChart_CopyDrawObj,
+  webChart_CreateKLineDrawObj,
+  webChart_CreatePanelParam,
+  webChart_DeleteDrawIndex,
+  webChart_DeleteGraph,
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetPanelSyncInfo,
+  webChart_msgType,
+  webChart_NewIndexType,
+  webChart_refresh_now,
+  webChart_registerMsgHandler,
+  webChart_SetEditLock,
+  webChart_SetGraphHidden,
+  webchart_global_delete_indexObj,
+  webchart_history_center,
+  webchart_kLine_theme_options,
+} from '../../webchart/engine'
+import { webChartRecordNewOperation } from '../../webchart/history/changeHook'
+import type { HistoryChanges, HistoryKind } from '../../webchart/history/entries'
+import { webChart_SetCurrentToolType } from '../../webchart/panels/currentTool'
+import { webChart_sendMsg } from '../../webchart/state/messages'
+import { startChartPage } from '../../webchart/testing/chartPage'
+import { holdAt, tapAt } from '../../webchart/testing/fingers'
+import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { webChart_KLineType } from '../../webchart/vocabulary/enumerations'
+import { isUserField } from '../../webchart/vocabulary/panelFields'
+import { applyDrawObjectProperty } from '../drawing/drawingChange'
+import { eventBus } from '../eventBus'
+import { useObjectEdit } from '../screens/useObjectEdit'
+import { chooseHabit } from '../settings/habits'
+import { useChartStore } from '../stores/chart'
+import { useVarietyStore } from '../stores/variety'
+import { applyTemplate, templateOf } from '../templates/chartTemplate'
+import { changeKLineStyle } from './kLineStyle'
+import { useSymbolChange } from './symbolChange'
+
+let panel: _PanelParam
+const objects: Record<'line' | 'note' | 'plan' | 'average' | 'rsi' | 'atr' | 'below', DrawObj> = Object.create(null)
+const scope = effectScope()
+const save = vi.fn()
+const kinds = new Set<string>()
+
+beforeAll(async () => {
+  startChartPage()
+  await loadKinds()
+})
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  webChart_CreateKLineDrawObj(panel)
+  panelPointsMap.main = makeBars(300)
+  webChart_refresh_now(panel)
+  Object.assign(useChartStore().panelData, { panelName: 'main', init: true, dataCount: 300 })
+  useVarietyStore().stock = { symbolId: 'S' }
+  vi.spyOn(useVarietyStore(), 'getVarietyData').mockResolvedValue(undefined)
+  eventBus.on('changeAdjustment', symbol().changeAdjustment)
+  for (const [name, type] of [
+    ['average', T.INDEX_TREND_MA],
+    ['rsi', T.INDEX_SHOCK_RSI],
+    ['atr', T.INDEX_SHOCK_ATR],
+  ] as const) {
+    objects[name] = createIndicator(type)
+    webChart_NewIndexType(objects[name], panel)
+  }
+  objects.line = draw(T.HORIZONTAL_LINE, 120)
+  objects.note = draw(T.TEXT, 170)
+  objects.plan = draw(T.LONG_POSITION, 210)
+  objects.below = draw(T.HORIZONTAL_LINE, panel.child[0].y + 20)
+  webchart_history_center.cleanAll()
+  await nextTask()
+  webChart_registerMsgHandler('test', (type) => type === webChart_msgType.TOOL_DRAW_CUD && save())
+})
+afterEach(() => {
+  for (const { type } of webchart_history_center.data.main?.h ?? []) kinds.add(type)
+  webChart_registerMsgHandler('test')
+  eventBus.off('changeAdjustment')
+  webchart_history_center.cleanAll()
+  clearCharts()
+  vi.restoreAllMocks()
+})
+
+const nextTask = () => new Promise((done) => setTimeout(done))
+const field = () => document.querySelector<HTMLTextAreaElement>('.edit-div-layer')
+
+function draw(type: number, y: number): DrawObj {
+  webChart_SetCurrentToolType(type)
+  tapAt(150, y)
+  field()?.blur()
+  return _drawObjArray[_drawObjArray.length - 1]
+}
+
+/** Takes a drawing by its line. */
+function drag({ points: [{ y }] }: DrawObj, ...way: readonly number[]): void {
+  const finger = holdAt(60, y)
+  for (const dy of way) finger.moveTo(60, y + dy)
+  finger.lift()
+}
+
+function write(text: string): void {
+  webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, objects.note)
+  const editor = field()!
+  if (text) {
+    editor.value = text
+    editor.dispatchEvent(new Event('input'))
+  }
+  editor.blur()
+}
+
+/** As a sheet with the object's settings does. */
+function edit(obj: DrawObj, change: (settings: DrawObj) => void, end: 'save' | 'cancel'): void {
+  const sheet = scope.run(() => useObjectEdit<DrawObj>(obj, () => {}))!
+  change(sheet.settings)
+  sheet[end]()
+}
+
+const symbol = () => useSymbolChange(vi.fn(), vi.fn())
+const toggle = (name: string) => Object.assign(panel, { [name]: !Reflect.get(panel, name) })
+
+/** Steps that only hosts record, after they have done what redo will do again. */
+function byHost<Kind extends HistoryKind>(type: Kind, changes: HistoryChanges[Kind], name?: string, belong = 'main') {
+  webchart_history_center.set(belong, name, type, changes)
+  webchart_history_center.data.main.step -= 1
+  webchart_history_center.redo('main')
+}
+
+const changes: Readonly<Record<string, () => unknown>> = {
+  'a new drawing': () => draw(T.HORIZONTAL_LINE, 90),
+  'a drawing that is dragged': () => drag(objects.line, 20, 40),
+  'a text': () => write('Support'),
+  'a copy': () => webChart_CopyDrawObj(objects.line),
+  'a deleted drawing': () => webChart_DeleteGraph(objects.line),
+  'another colour': () => applyDrawObjectProperty(objects.line, 'lineColor', '#123456ff'),
+  'a lock': () => applyDrawObjectProperty(objects.line, 'lock', true),
+  'a style from a template': () => changeObject(objects.line, { lineWidth: 4, lineColor: '#00ff00' }),
+  'all locked': () => webChart_SetEditLock('main', true),
+  'settings of a drawing': () => edit(objects.plan, (settings) => Object.assign(settings, { risk: 50 }), 'save'),
+  'settings of an indicator': () =>
+    edit(objects.average, (settings) => Object.assign(settings.option[0], { value: '7' }), 'save'),
+  'a new indicator': () => webChart_NewIndexType(createIndicator(T.INDEX_SHOCK_CCI), panel),
+  'an indicator that is closed': () => webchart_global_delete_indexObj(objects.average),
+  'a panel that is closed, with what was drawn there': () => webchart_global_delete_indexObj(objects.rsi),
+  'all drawings deleted': () => webChart_DeleteDrawIndex('main', 1),
+  'all indicators deleted': () => webChart_DeleteDrawIndex('main', 2),
+  'a switch': () => changePanel(panel, { coodGrid_visibility: false }),
+  'the volumes at the foot': () => changePanel(panel, { volume_visibility: true }),
+  'a theme': () => changePanel(panel, { _themeOption: webchart_kLine_theme_options(2) }),
+  'another display of the bars': () => changeKLineStyle(webChart_KLineType.AREACHART),
+  'the footprint': () => changeKLineStyle(webChart_KLineType.VOLUMEFOOT),
+  'settings of the footprint': () => {
+    changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
+    changePanel(panel, { _volume_foot_option: { ...defaultFootprint(), type: 3 } }, false)
+  },
+  'a template': () => {
+    const template = templateOf(panel, 'Mine')
+    const panelInfo = Object.assign({ ...template.panelInfo }, { coodGrid_visibility: false, rateLevel: 25 })
+    applyTemplate({ ...template, drawList: [], panelInfo })
+  },
+  'a price adjustment': () => chooseHabit('adjustment', 1),
+  'another period': () => {
+    const fn = ({ name }: { name: string }) => useChartStore().setPeriod(name)
+    performStep(panel, HISTORY_EVENTS.CHANGE_PERIOD, { from: 'H1', to: 'M5', fn })
+  },
+  'another symbol': () => symbol().changeStock({ symbolId: 'gold' }),
+
+  'an option of the panel': () =>
+    byHost(HISTORY_EVENTS.CHANGE_MAIN_PANEL_OPTION, { key: 'calendar_visibility', fn: toggle }),
+  'a kind of event': () =>
+    byHost(HISTORY_EVENTS.CHANGE_K_LINE_EVENT_TOGGLE, { item: 1, fn: () => panel.kLineEvent.reverse() }),
+  'an indicator that gets a panel': () => byHost(HISTORY_EVENTS.TO_ONLY_WINDOW, undefined, objects.average.name),
+  'the footprint of a host': () => {
+    const diff = { from: { type: 1 }, to: { type: 3 } }
+    changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
+    byHost(HISTORY_EVENTS.CHANGE_FOOT_PRINT, { diff, changeRequestOption: false })
+  },
+  'several indicators at once': () => {
+    const { name, strandOption } = objects.rsi
+    const [from, to] = [strandOption.horizontals, []].map((horizontals) => ({ horizontals }))
+    byHost(HISTORY_EVENTS.CHANGE_IN_INDEX_MANAGE, [{ type: HISTORY_EVENTS.CHANGE, name, from, to }])
+  },
+}
+
+/** Nothing of them is on another device. */
+const ownBusiness: Readonly<Record<string, () => unknown>> = {
+  'a drawing that is dragged out and back': () => drag(objects.line, 40, 0),
+  'a text that was only looked at': () => write(''),
+  'the same colour': () => applyDrawObjectProperty(objects.line, 'lineColor', objects.line.lineColor),
+  'all hidden': () => webChart_SetGraphHidden('main', 3),
+  'settings that were only tried': () =>
+    edit(objects.plan, (settings) => Object.assign(settings, { risk: 50 }), 'cancel'),
+  'settings of the footprint that were only tried': () => {
+    const kept = () => ({ _volume_foot_option: undefined })
+    tryOn(panel, { _volume_foot_option: defaultFootprint() }, kept)
+    tryOn(panel, kept(), kept)
+    endTrial(panel)
+  },
+  'a habit': () => chooseHabit('ohlcDisplay', 3),
+  'the order of the panels below': () => {
+    const fn = () => panel.child.reverse()
+    byHost(HISTORY_EVENTS.CHANGE_OTHER_WINDOW_INDEX_TYPE_ORDER, { sortType: 1, fn }, undefined, panel.child[0].name)
+  },
+}
+
+/** The symbol with what belongs to it is one thing, and any of its fields names it. */
+const symbolFields = ['stock', 'adjustment', 'vItemFixed']
+const nameOf = (field: string) => panelField((symbolFields.includes(field) ? 'stock' : field) as keyof _PanelParam)
+
+/** What a saved chart has, by the names of things. */
+function chartNow(): Map<string, unknown> {
+  const saved = { ...webChart_GetPanelSyncInfo('main'), period: useChartStore().currentPeriod.name }
+  const fields = Object.entries(saved).filter(([name]) => isUserField(name))
+  const onChart = webChart_GetAllDrawIndexFromPanel('main').filter(
+    ({ type }) => type !== T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
+  )
+  return new Map<string, unknown>([
+    ...fields.map(([field, value]) => [panelField(field as keyof _PanelParam), JSON.stringify(value)] as const),
+    ...onChart.map((obj) => [obj.name, atRest(obj)] as const),
+  ])
+}
+
+const isSame = (a: unknown, b: unknown) =>
+  typeof a === 'object' && typeof b === 'object' ? isSameObject(a as DrawObj, b as DrawObj) : a === b
+
+async function expectNamed(act: () => unknown, what: string): Promise<boolean> {
+  takeChanged('main')
+  save.mockClear()
+  const before = chartNow()
+  await act()
+  webChart_refresh_now(panel)
+  await nextTask()
+  const now = chartNow()
+  const changed = [...new Set([...before.keys(), ...now.keys()])].filter(
+    (name) => !isSame(before.get(name), now.get(name)),
+  )
+  const named = (names: readonly string[]) =>
+    [...new Set(names.map((name) => (isPanelField(name) ? nameOf(name.slice('panelInfo.'.length)) : name)))].sort()
+  expect(named(takeChanged('main')), what).toEqual(named(changed))
+  return changed.length > 0
+}
+
+test.each(Object.entries({ ...changes, ...ownBusiness }))(
+  '%s is named for other devices, as it is done, undone and done again',
+  async (name, act) => {
+    const isForAll = name in changes
+    expect(await expectNamed(act, 'done')).toBe(isForAll)
+    if (isForAll) expect(save).toHaveBeenCalled()
+    if (!webchart_history_center.data.main) return
+    expect(await expectNamed(() => webchart_history_center.cancel('main'), 'undone')).toBe(isForAll)
+    expect(await expectNamed(() => webchart_history_center.redo('main'), 'done again')).toBe(isForAll)
+  },
+)
+
+test('what a host changes by itself may be anything', async () => {
+  takeChanged('main')
+  webChartRecordNewOperation()
+  expect(takeChanged('main')).toEqual([unknownChange])
+  await expect.poll(() => save).toHaveBeenCalled()
+})
+
+test('no kind of step is missing here', () => {
+  expect([...kinds].sort()).toEqual(Object.values(HISTORY_EVENTS).sort())
+})
