@@ -260,8 +260,6 @@ test('what a host says as soon as the page has loaded is done in its order, also
     ['updateData', JSON.stringify({ dark: 1 })],
   ]
   const page = await browser.newPage(phone)
-  const errors: string[] = []
-  page.on('pageerror', ({ message }) => errors.push(message))
   await page.addInitScript((said) => {
     IDBFactory.prototype.open = () => Object({})
     localStorage.setItem('lastChange', '1')

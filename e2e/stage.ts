@@ -11,7 +11,7 @@ export let browser: Browser
 export let standin: Standin
 
 /** On a Wednesday afternoon all markets are open. A test holds only if no script failed and the services refused nothing. */
-export function setStage(options: StandinOptions = { now: Date.UTC(2026, 2, 18, 14, 20) }): void {
+export function setStage(options?: StandinOptions): void {
   let errors: string[]
   beforeAll(async () => {
     browser = await launchBrowser()
@@ -19,7 +19,7 @@ export function setStage(options: StandinOptions = { now: Date.UTC(2026, 2, 18, 
   })
   beforeEach(async ({ onTestFinished }) => {
     errors = []
-    standin = await startStandin(options)
+    standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20), ...options })
     onTestFinished(async () => {
       await Promise.all(browser.contexts().map((context) => context.close()))
       await standin.close()
