@@ -62,17 +62,17 @@ it('covers a stretch on the server’s clock, to the last millisecond of each da
 const summer: [number, number] = [utc('2024-03-08T07:00'), utc('2024-11-01T06:00')]
 const table = { 2024: { summer: [summer], winter: [] } }
 
-it.each<{ interval: CalendarInterval; from: string; to?: string; offset?: number; borders: string[] }>([
-  { interval: 'day', from: '2024-02-15T21:59', borders: ['2024-02-14T22:00', '2024-02-15T22:00'] },
-  { interval: 'day', from: '2024-02-15T22:00', borders: ['2024-02-15T22:00', '2024-02-16T22:00'] },
-  { interval: 'day', from: '2024-02-16T00:30', borders: ['2024-02-15T22:00', '2024-02-16T22:00'] },
-  { interval: 'day', from: '2024-07-15T20:59', borders: ['2024-07-14T21:00', '2024-07-15T21:00'] },
-  { interval: 'day', from: '2024-07-15T21:00', borders: ['2024-07-15T21:00', '2024-07-16T21:00'] },
+it.each<{ interval?: CalendarInterval; from: string; to?: string; clock?: object; borders: string[] }>([
+  { from: '2024-02-15T21:59', borders: ['2024-02-14T22:00', '2024-02-15T22:00'] },
+  { from: '2024-02-15T22:00', borders: ['2024-02-15T22:00', '2024-02-16T22:00'] },
+  { from: '2024-02-16T00:30', borders: ['2024-02-15T22:00', '2024-02-16T22:00'] },
+  { from: '2024-07-15T20:59', borders: ['2024-07-14T21:00', '2024-07-15T21:00'] },
+  { from: '2024-07-15T21:00', borders: ['2024-07-15T21:00', '2024-07-16T21:00'] },
   // The last hour before the weekend, and the first one after it.
-  { interval: 'day', from: '2024-03-08T21:30', borders: ['2024-03-07T22:00', '2024-03-08T22:00'] },
-  { interval: 'day', from: '2024-03-10T21:00', borders: ['2024-03-10T21:00', '2024-03-11T21:00'] },
-  { interval: 'day', from: '2024-11-01T20:30', borders: ['2024-10-31T21:00', '2024-11-01T22:00'] },
-  { interval: 'day', from: '2024-11-03T22:00', borders: ['2024-11-03T22:00', '2024-11-04T22:00'] },
+  { from: '2024-03-08T21:30', borders: ['2024-03-07T22:00', '2024-03-08T22:00'] },
+  { from: '2024-03-10T21:00', borders: ['2024-03-10T21:00', '2024-03-11T21:00'] },
+  { from: '2024-11-01T20:30', borders: ['2024-10-31T21:00', '2024-11-01T22:00'] },
+  { from: '2024-11-03T22:00', borders: ['2024-11-03T22:00', '2024-11-04T22:00'] },
   {
     interval: 'week',
     from: '2024-03-08T21:30',
@@ -81,15 +81,15 @@ it.each<{ interval: CalendarInterval; from: string; to?: string; offset?: number
   },
   { interval: 'month', from: '2024-03-31T21:00', borders: ['2024-03-31T21:00', '2024-04-30T21:00'] },
   { interval: 'year', from: '2024-12-31T22:00', borders: ['2024-12-31T22:00', '2025-12-31T22:00'] },
-  // Without a table, by the offset that the service tells.
-  {
-    interval: 'day',
-    from: '2026-07-15T21:00',
-    offset: 3,
-    borders: ['2026-07-15T21:00', '2026-07-16T21:00'],
-  },
-])('covers $from to $to by the $interval of the server', ({ interval, from, to = from, offset = 2, borders }) => {
-  const ranges = getServerRanges(utc(from), utc(to), { utc: offset, sumer_winter_time: table }, interval)
+  // Years without a table.
+  { from: '2026-03-06T21:30', clock: { dst: true }, borders: ['2026-03-05T22:00', '2026-03-06T22:00'] },
+  { from: '2026-03-08T21:00', clock: { dst: true }, borders: ['2026-03-08T21:00', '2026-03-09T21:00'] },
+  { from: '2026-11-01T22:00', clock: { dst: true }, borders: ['2026-11-01T22:00', '2026-11-02T22:00'] },
+  { from: '2026-07-15T21:00', clock: { utc: 3 }, borders: ['2026-07-15T21:00', '2026-07-16T21:00'] },
+  { from: '2026-07-15T21:00', borders: ['2026-07-14T22:00', '2026-07-15T22:00'] },
+])('covers $from to $to by the $interval of the server', ({ interval = 'day', from, to = from, clock, borders }) => {
+  const server = { utc: 2, dst: false, sumer_winter_time: table, ...clock }
+  const ranges = getServerRanges(utc(from), utc(to), server, interval)
   expect([...ranges.map(({ start }) => start), ranges.at(-1)?.end].map((time) => asText(time ?? 0))).toEqual(borders)
 })
 

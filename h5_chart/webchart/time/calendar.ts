@@ -3,7 +3,7 @@ import type { SummerWinterTable, TradingSession } from '../state/records'
 import { webChart_TimeDisplayType } from '../vocabulary/enumerations'
 import { dayOf, monthOf, startOfMonth, startOfWeek, weekdayOf, weekNumberOf, yearOf } from './dates'
 import { DAY, HOUR, WEEK } from './lengths'
-import { instantOf, wallTime } from './zoneOffsets'
+import { instantOf, wallTime, zoneOffset } from './zoneOffsets'
 
 export type CalendarInterval = 'day' | 'week' | 'month' | 'quarter' | 'year'
 
@@ -84,13 +84,19 @@ export function getRangesWithDST(
   })
 }
 
-type ServerClock = Pick<TradingSession, 'utc' | 'sumer_winter_time'>
+/** The table has each change of the clocks so much early, before a weekend. */
+const tableLead = 2 * DAY
 
-/** How far the server's clock is ahead of UTC: two hours, in summer three. Without a table the service tells what it is now. */
-function serverOffset(wall: number, { utc, sumer_winter_time: table }: ServerClock): number {
+type ServerClock = Pick<TradingSession, 'utc' | 'dst' | 'sumer_winter_time'>
+
+/**
+ * Whether the server's clock is three hours ahead of UTC, not two. Without a table it changes with New York's, where the
+ * market's day ends at 17:00.
+ */
+function isServerSummer(wall: number, { utc, dst, sumer_winter_time: table }: ServerClock): boolean {
   const summer = table[yearOf(wall)]?.summer
-  const isSummer = summer ? summer.some(([begin, finish]) => wall >= begin && wall < finish) : utc === 3
-  return (isSummer ? 3 : 2) * HOUR
+  if (summer) return summer.some(([begin, finish]) => wall >= begin && wall < finish)
+  return dst ? zoneOffset('America/New_York', wall + tableLead) === -4 * HOUR : utc === 3
 }
 
 /** The intervals of the server's own clock that cover two times; each ends where the next begins. */
@@ -101,8 +107,9 @@ export function getServerRanges(
   interval: CalendarInterval,
 ): { start: number; end: number }[] {
   const steps = checkedSteps(start, end, interval)
-  // The table changes the clocks two days early, while the market may still be open: that day ends by the old ones.
-  const instant = (wall: number) => wall - Math.min(serverOffset(wall - DAY, clock), serverOffset(wall, clock))
+  // The clocks change while the market may still be open: that day ends by the old ones.
+  const isSummer = (wall: number) => isServerSummer(wall - DAY, clock) && isServerSummer(wall, clock)
+  const instant = (wall: number) => wall - (isSummer(wall) ? 3 : 2) * HOUR
   const ranges = Array.from(intervalsBetween(start + 2 * HOUR, end + 3 * HOUR, steps), ([from, to]) => ({
     start: instant(from),
     end: instant(to),
