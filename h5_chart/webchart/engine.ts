@@ -29,6 +29,7 @@ export {
   panelField,
   takeChanged,
   unknownChange,
+  viewFields,
 } from './history/userChanges'
 export { webChart_init } from './input/start'
 export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'

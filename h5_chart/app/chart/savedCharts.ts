@@ -8,6 +8,7 @@ import {
   readPanelFields,
   showSavedTheme,
   takeArrivedObjects,
+  viewFields,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
   webChart_GetPanelParamByName,
@@ -23,7 +24,6 @@ import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { withDrawingsOf } from '../stores/savedCharts/beginning'
-import { viewFields } from '../stores/savedCharts/joinedChart'
 import { maxSavedCharts } from '../stores/savedCharts/saving'
 import { useVarietyStore } from '../stores/variety'
 import { unlessFailed } from './historyLoader'

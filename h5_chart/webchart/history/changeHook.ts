@@ -1,6 +1,6 @@
 /** What a host calls after it has changed a chart by itself. The engine names its own changes (`userChanges.ts`). */
 import { getwebchartCurrentStockMainPanel } from '../state/lookups'
-import { isAppToHear, noteChanged, unknownChange } from './userChanges'
+import { isNamed, noteChanged, unknownChange } from './userChanges'
 
 export const webChart_RecordOperationType = {
   NEW_ONE: 0,
@@ -13,5 +13,5 @@ type RecordOperationType = (typeof webChart_RecordOperationType)[keyof typeof we
 
 /** Which kind of change it was makes no difference. What the host has had the engine do is named already. */
 export function webChartRecordNewOperation(_type?: RecordOperationType): void {
-  if (!isAppToHear()) noteChanged(getwebchartCurrentStockMainPanel()?.name, [unknownChange])
+  if (!isNamed()) noteChanged(getwebchartCurrentStockMainPanel()?.name, [unknownChange])
 }

@@ -6,7 +6,7 @@ import { chartNameOf, getwebchartCurrentStockMainPanel } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
 import { webChart_KLineType, webChart_msgType } from '../vocabulary/enumerations'
-import { isUserField } from '../vocabulary/panelFields'
+import { notNeedSyncKey } from '../vocabulary/panelFields'
 import { type Difference, HISTORY_EVENTS, type HistoryChanges, type HistoryKind, type RemovedObjects } from './entries'
 
 /** By main panel. */
@@ -16,26 +16,46 @@ const changed = new Map<string, Set<string>>()
 export const panelField = (field: keyof _PanelParam): string => `panelInfo.${field}`
 export const isPanelField = (name: string): boolean => name.startsWith('panelInfo.')
 
+/** What a saved chart tells of the view that it was last seen in. Each device has its own. */
+export const viewFields = [
+  'first_element_idx',
+  'last_element_idx',
+  'axisXY_rightBottom_cross_visibility',
+  'vItemFixed',
+  '_yCurTopPixel',
+  '_yCurTopValue',
+  '_yCurBottomPixel',
+  '_yCurBottomValue',
+  '_yMaxPrice',
+  '_yMinPrice',
+] as const
+
+/** Whether a user of another device would miss a change of it. */
+export const isUserField = (field: string): boolean => ![...notNeedSyncKey, ...viewFields].includes(field)
+
 /** Among the names it says that more has changed, and that nobody knows what. */
 export const unknownChange = ''
 
-/** `panelName` may be that of a panel below the chart. */
+/** `panelName` may be that of a panel below the chart. Without names, only the screens of this device have to follow. */
 export function noteChanged(panelName: string | undefined, names: readonly string[]): void {
   const chart = chartNameOf(panelName)
-  if (!chart || names.length === 0) return
-  const known = changed.get(chart) ?? new Set()
-  for (const name of names) known.add(name)
-  changed.set(chart, known)
+  if (!chart) return
+  if (names.length > 0) {
+    changed.set(chart, new Set([...(changed.get(chart) ?? []), ...names]))
+    hasNamed = true
+  }
   tellAppLater()
 }
 
 let word: ReturnType<typeof setTimeout> | undefined
-export const isAppToHear = (): boolean => word !== undefined
+let hasNamed = false
+/** Whether what the user or the host does just now has been named. */
+export const isNamed = (): boolean => hasNamed
 
 /** On this word the app saves the chart. */
 export function tellApp(): void {
   clearTimeout(word)
-  word = undefined
+  hasNamed = false
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
 }
 
@@ -44,8 +64,8 @@ function tellAppLater(): void {
   const chart = getwebchartCurrentStockMainPanel()
   clearTimeout(word)
   word = setTimeout(() => {
-    word = undefined
     if (getwebchartCurrentStockMainPanel() === chart) tellApp()
+    else hasNamed = false
   })
 }
 

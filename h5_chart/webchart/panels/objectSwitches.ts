@@ -1,4 +1,4 @@
-/** Hides or locks what lies on a chart. Both hold while the chart is open and are not saved. */
+/** Hides or locks what lies on a chart. Both hold while the chart is open; only the locks of single drawings are saved. */
 import { noteChanged } from '../history/userChanges'
 import { webChartUnselectedAll } from '../objects/selection'
 import { engine } from '../state/engine'
@@ -28,13 +28,11 @@ export function webChart_SetEditLock(mainPanelName: string, isLocked: boolean): 
   const drawings = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(isDrawType)
   const changed = drawings.filter(({ lock }) => lock !== isLocked)
   for (const obj of changed) obj.lock = isLocked
-  // A drawing's own lock is saved with it, and goes along with the next change.
-  if (changed.length > 0) {
-    noteChanged(
-      mainPanelName,
-      changed.map(({ name }) => name),
-    )
-  }
+  // A drawing's own lock is saved with it.
+  noteChanged(
+    mainPanelName,
+    changed.map(({ name }) => name),
+  )
   webChart_sendMsg(webChart_msgType.PANEL_LOCK_CHANGE, mainPanel)
   engine.need_refresh = true
 }

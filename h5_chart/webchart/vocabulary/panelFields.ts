@@ -1,5 +1,3 @@
-/** What is stored of a panel's fields, and which of them are a user's. */
-
 /** What a saved chart leaves out: its place, its scroll and zoom, its locks, and everything that is worked out anew. */
 export const notNeedSyncKey: readonly string[] = [
   'cur_utc',
@@ -41,20 +39,3 @@ export const notNeedSyncKey: readonly string[] = [
   'relativeY',
   '_y_scale_ratio',
 ]
-
-/** What a saved chart tells of the view that it was last seen in, which follows from the bars, the finger and the screen. */
-const viewFields: readonly string[] = [
-  'first_element_idx',
-  'last_element_idx',
-  'axisXY_rightBottom_cross_visibility',
-  'vItemFixed',
-  '_yCurTopPixel',
-  '_yCurTopValue',
-  '_yCurBottomPixel',
-  '_yCurBottomValue',
-  '_yMaxPrice',
-  '_yMinPrice',
-]
-
-/** Whether a user of another device would miss a change of it. */
-export const isUserField = (field: string): boolean => !notNeedSyncKey.includes(field) && !viewFields.includes(field)

@@ -1,9 +1,8 @@
 /** What differs between two versions of a chart, for changes of which nobody has told what they were. */
-import { isSameObject, panelField } from '../../../webchart/engine'
+import { isSameObject, panelField, viewFields } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
 import { omitKeys } from '../../storage'
 import { objectsOf, ofSymbol } from './changeTimes'
-import { viewFields } from './joinedChart'
 
 export function changedThings(before: SyncRecord | undefined, now: SyncRecord): string[] {
   const [old, objects] = [before ? objectsOf(before) : new Map(), objectsOf(now)]

@@ -2,7 +2,7 @@
  * The one rule for a chart that lives on several devices: of each thing on it, the one that was changed later counts. So joining
  * gives the same in any order, and any number of times.
  */
-import { type DrawObj, panelField } from '../../../webchart/engine'
+import { type DrawObj, panelField, viewFields } from '../../../webchart/engine'
 import type { ChangeTime, SyncRecord } from '../../records'
 import {
   type ChangeTimes,
@@ -15,20 +15,6 @@ import {
   timesOf,
   withTimes,
 } from './changeTimes'
-
-/** What a saved chart tells of the view that it was last seen in. Each device has its own. */
-export const viewFields = [
-  'vItemFixed',
-  'first_element_idx',
-  'last_element_idx',
-  'axisXY_rightBottom_cross_visibility',
-  '_yCurTopPixel',
-  '_yCurTopValue',
-  '_yCurBottomPixel',
-  '_yCurBottomValue',
-  '_yMaxPrice',
-  '_yMinPrice',
-] as const
 
 const versionOf = ({ updateTime, panelInfo }: SyncRecord) => Number(panelInfo.changeTimes?.version) || updateTime
 const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''

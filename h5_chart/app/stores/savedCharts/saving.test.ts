@@ -31,7 +31,9 @@ afterEach(() => {
 const savedWidth = () => readStoredCharts()[0]?.drawList[0].lineWidth
 
 function changeWidth(lineWidth: number): void {
-  _drawObjArray[0].lineWidth = lineWidth
+  const [line] = _drawObjArray
+  line.lineWidth = lineWidth
+  noteChanged('main', [line.name])
   useChartStore().keepChange()
 }
 

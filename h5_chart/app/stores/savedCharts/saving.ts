@@ -226,7 +226,7 @@ export function useChartSaving(
     const { name } = now
     const [before, saved] = [shownChart.value?.name === name ? shownChart.value : undefined, savedChart.value]
     const named = takeChanged(name)
-    const things = new Set(named.length > 0 && !named.includes(unknownChange) ? named : changedThings(before, now))
+    const things = new Set(named.includes(unknownChange) ? changedThings(before, now) : named)
     if (share !== undefined) {
       Object.assign(now, { share, shareId: share ? now.shareId : '' })
       things.add(sharing)
