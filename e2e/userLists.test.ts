@@ -48,6 +48,39 @@ test('a star set on a bad line joins what other phones have starred, also after 
   expect(await shown()).not.toContain(circle)
 })
 
+test('the bar of favourite tools stays as it was last chosen here until the server knows it', async () => {
+  const onServer = async () => (await call(standin, trader, 'GET /quotes/syncLine/getUseChartConfig')).data.showDrawTool
+  const shown = async () => (await chart.store<{ setting: { showDrawTool: number } }>('chart')).setting.showDrawTool
+  const restart = async () => {
+    const asked = chart.page.waitForResponse(/getUseChartConfig/)
+    await chart.page.reload()
+    await chart.openSymbol(gold)
+    await asked
+    await chart.hasBars()
+  }
+  await call(standin, trader, 'POST /quotes/syncLine/postUseChartConfig', { showDrawTool: 0, drawTool: [6] })
+  await openChart()
+  await expect.poll(shown).toBe(0)
+  await button('Drawing').tap()
+  await button('Shapes').tap()
+  const row = chart.page.locator('.side-row').filter({ hasText: 'Circle' })
+  await row.getByRole('button', { name: 'Favorites' }).tap()
+  await expect.poll(shown).toBe(1)
+  await restart()
+  await expect.poll(onServer).toBe(1)
+  expect(await shown()).toBe(1)
+
+  standin.control.fail({ path: 'syncLine', status: 503 })
+  await button('Drawing').tap()
+  await chart.page.getByText('Favorites Bar').tap()
+  await chart.page.getByText('Vertical', { exact: true }).tap()
+  await expect.poll(shown).toBe(2)
+  standin.control.calm()
+  await restart()
+  await expect.poll(onServer).toBe(2)
+  expect(await shown()).toBe(2)
+})
+
 test('what the service had no word of at the start comes as soon as it answers', async () => {
   const own = { peiod: 0, periodNum: 7 }
   await call(standin, trader, 'POST /quotes/syncLine/postUserPeriod', own)

@@ -2,7 +2,7 @@
 import { ref } from 'vue'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartSettings } from '../records'
-import { omitKeys, writeStorage } from '../storage'
+import { isPlainRecord, omitKeys, readStorage, writeStorage } from '../storage'
 import {
   FullType,
   IndDataDisplay,
@@ -27,23 +27,30 @@ const defaultSettings: Readonly<ChartSettings> = {
   quickTradePos: QuickTradePos.BOTTOM,
 }
 
+/** What a user has chosen here and the server doesn't have yet. */
+const unsentKey = (user: unknown) => `unsentSettings ${user}`
+function readUnsent(user: unknown): Partial<ChartSettings> {
+  const stored = readStorage(unsentKey(user))
+  return isPlainRecord(stored) ? stored : {}
+}
+
 export function useChartConfig() {
   const setting = ref<ChartSettings>({ ...defaultSettings })
   /** As they were when the server was asked for the user's own, until it has answered. */
   let settingBefore: ChartSettings | undefined
-  const { meetServer, ...favourites } = useFavourites(takeSettings)
+  const { meetServer, saveSoon, ...favourites } = useFavourites(exchangeSettings)
 
+  /** With `post` the user's other devices get them, too. */
   function modifyChartSetting(values: Partial<ChartSettings>, post = false): void {
     for (const key of Object.keys(defaultSettings) as (keyof ChartSettings)[]) {
       // The server has null for what a user never had.
       Object.assign(setting.value, { [key]: values[key] ?? setting.value[key] })
     }
     writeStorage('chartSetting', setting.value)
-    if (post && useMainStore().isLogin) {
-      quotesApi.postUserChartConfig(values).catch(() => {
-        // The setting holds on this device; the next change sends again.
-      })
-    }
+    const { isLogin, uid } = useMainStore()
+    if (!post || !isLogin) return
+    writeStorage(unsentKey(uid), { ...readUnsent(uid), ...values })
+    saveSoon()
   }
 
   /** Loads the user's settings and favourites. */
@@ -54,13 +61,25 @@ export function useChartConfig() {
   }
 
   /** What the user has changed since the server was asked is newer than its answer. */
-  function takeSettings(config: Partial<ChartSettings>): void {
-    if (!settingBefore) return
+  function newsIn(config: Partial<ChartSettings>): Partial<ChartSettings> {
+    if (!settingBefore) return {}
     const before = settingBefore
     settingBefore = undefined
     const keys = Object.keys(before) as (keyof ChartSettings)[]
     const changed = keys.filter((key) => setting.value[key] !== before[key])
-    modifyChartSetting(omitKeys(config, changed))
+    return omitKeys(config, changed)
+  }
+
+  /** What was chosen here last stays until the server has it. */
+  async function exchangeSettings(config: Partial<ChartSettings>, user: string): Promise<void> {
+    const chosen = readUnsent(user)
+    const keys = Object.keys(chosen) as (keyof ChartSettings)[]
+    modifyChartSetting({ ...newsIn(config), ...chosen })
+    if (keys.some((key) => chosen[key] !== config[key])) await quotesApi.postUserChartConfig(chosen)
+    // Another choice may have been made meanwhile.
+    const now = readUnsent(user)
+    const arrived = keys.filter((key) => now[key] === chosen[key])
+    if (arrived.length > 0) writeStorage(unsentKey(user), omitKeys(now, arrived))
   }
 
   return { setting, ...favourites, modifyChartSetting, getUserCollect }

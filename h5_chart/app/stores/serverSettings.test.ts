@@ -12,6 +12,8 @@ let server: Record<string, Config>
 const ask = vi.spyOn(quotesApi, 'getUseChartConfig')
 const post = vi.spyOn(quotesApi, 'postUserChartConfig')
 const user = () => String(useMainStore().uid)
+const takePosts = () =>
+  post.mockReset().mockImplementation(async (config) => void Object.assign(server[user()], structuredClone(config)))
 
 beforeEach(() => {
   // The chart's frames go on by themselves.
@@ -19,7 +21,7 @@ beforeEach(() => {
   localStorage.clear()
   server = { 7: { drawTool: [6, 7], indicator: [208] }, 8: {} }
   ask.mockReset().mockImplementation(async () => structuredClone(server[user()]))
-  post.mockReset().mockImplementation(async (config) => void Object.assign(server[user()], structuredClone(config)))
+  takePosts()
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -51,6 +53,32 @@ test('the server’s settings replace those of the device, but none that the use
   expect(useChartStore().setting).toMatchObject({ kLineTime: 2, ohlcDisplay: 3, quickTradePos: 2 })
   expect([tools(), useChartStore().collectIndexList]).toEqual([[6, 7], [208]])
   expect([ask.mock.calls.length, post.mock.calls.length]).toEqual([2, 0])
+})
+
+test('a setting for all devices that was chosen without a line outlives the next user and a restart', async () => {
+  const choose = (showDrawTool: number) => useChartStore().modifyChartSetting({ showDrawTool }, true)
+  const shown = () => useChartStore().setting.showDrawTool
+  Object.assign(server, { 7: { showDrawTool: 1 }, 8: { showDrawTool: 1 } })
+  start('7')
+  await pass()
+  post.mockRejectedValue(noAnswer())
+  choose(0)
+  await pass()
+  signIn('8')
+  await pass()
+  expect(shown()).toBe(1)
+  choose(2)
+  takePosts()
+  await pass()
+  start('7')
+  await pass()
+  expect([shown(), server[7]?.showDrawTool, server[8]?.showDrawTool]).toEqual([0, 0, 2])
+
+  // Another device has the last word from then on.
+  server[7]!.showDrawTool = 2
+  start('7')
+  await pass()
+  expect(shown()).toBe(2)
 })
 
 test('a star that is set before the list is known shows at once, and is added to the list that the server has', async () => {

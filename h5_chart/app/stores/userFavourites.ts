@@ -40,8 +40,8 @@ interface Visit {
   mustMeet?: boolean
 }
 
-/** The server keeps the user's settings beside the lists: `takeSettings` gets whatever it answers. */
-export function useFavourites(takeSettings: (config: Config) => void) {
+/** The server keeps the user's settings beside the lists: `exchangeSettings` gets whatever it answers, and sends what it lacks. */
+export function useFavourites(exchangeSettings: (config: Config, user: string) => Promise<void>) {
   const favourites = {
     collectDrawList: ref(readFavourites('collectDrawList')),
     collectIndexList: ref(readFavourites('collectIndexList')),
@@ -72,6 +72,10 @@ export function useFavourites(takeSettings: (config: Config) => void) {
   function changeFavourites(list: FavouriteList, change: FavouriteChange): void {
     favourites[list].value = applyChange(favourites[list].value, change)
     if (visit.user !== guest) keepUnsent(visit, (unsent) => [...unsent, { ...change, list, at: Date.now() }])
+    saveSoon()
+  }
+
+  function saveSoon(): void {
     clearTimeout(saving)
     saving = setTimeout(saveFavourites, saveDelay)
     // The host may take the page away before.
@@ -114,7 +118,8 @@ export function useFavourites(takeSettings: (config: Config) => void) {
   async function exchange(own: Visit): Promise<void> {
     const config = (await quotesApi.getUseChartConfig()) ?? {}
     if (visit !== own) return
-    takeSettings(config)
+    await exchangeSettings(config, own.user)
+    if (visit !== own) return
     for (const list of favouriteLists) {
       const known = config[fields[list]]
       const changes = own.unsent.filter((change) => change.list === list)
@@ -133,5 +138,5 @@ export function useFavourites(takeSettings: (config: Config) => void) {
     }
   }
 
-  return { ...favourites, openUserFavourites, changeFavourites, saveFavourites, meetServer }
+  return { ...favourites, openUserFavourites, changeFavourites, saveFavourites, saveSoon, meetServer }
 }
