@@ -22,7 +22,7 @@ async function timeOfSaving(list: readonly SyncRecord[]): Promise<number> {
 }
 
 test('a changed chart beside 50 others takes a small part of writing them all out', async () => {
-  await restoreChanges()()
+  await restoreChanges()((ended) => ended)
   // The browser's own part goes with the length of the text. This one has only the time of the last change.
   let time: string | null = null
   vi.stubGlobal('localStorage', {

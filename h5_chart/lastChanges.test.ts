@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { joinStorage } from './app/joinedStorage'
 import { removeStorage, writeStorage } from './app/storage'
+import { changedChart } from './app/stores/savedCharts/changeTimes'
 import { openCharts, storeCharts } from './app/stores/savedCharts/storage'
 import { restoreChanges } from './lastChanges'
 
@@ -23,7 +25,7 @@ async function restart(disk: Record<string, string>, meanwhile?: () => void): Pr
   for (const [key, text] of Object.entries(disk)) localStorage.setItem(key, text)
   const restored = restoreChanges()
   meanwhile?.()
-  await restored()
+  await restored(joinStorage)
   return stored()
 }
 
@@ -122,7 +124,7 @@ test('what has changed places on a full device finds room again', async () => {
 async function openAnother(): Promise<typeof import('./lastChanges')> {
   const address = `./lastChanges.ts?another=${Math.random()}.ts`
   const page = await import(/* @vite-ignore */ address)
-  await page.restoreChanges()()
+  await page.restoreChanges()(joinStorage)
   return page
 }
 
@@ -156,25 +158,31 @@ test('two pages of the app keep the last changes of both', async () => {
   expect(await restart(disk)).toMatchObject({ a: '4', b: '3', c: '3' })
 })
 
+/** From now on the database answers nobody, until the test lets it. */
+async function silenceDatabase(): Promise<() => void> {
+  const request = indexedDB.open('lastChanges')
+  await new Promise((resolve) => {
+    request.onsuccess = resolve
+  })
+  const busy = request.result.transaction('changes', 'readwrite').objectStore('changes')
+  let isSilent = true
+  const goOn = () => {
+    if (isSilent) busy.count().onsuccess = goOn
+    else request.result.close()
+  }
+  goOn()
+  return () => {
+    isSilent = false
+  }
+}
+
 test('a silent database holds up one start, and isn’t waited for again; the page hears of what comes late', async () => {
   writeStorage('a', 1)
   const disk = stored()
   await pause()
   writeStorage('a', 2)
   await pause()
-  const answers: (() => void)[] = []
-  const { getAll } = IDBObjectStore.prototype
-  const silence = vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(function (
-    this: IDBObjectStore,
-    range,
-  ) {
-    const request = getAll.call(this, range)
-    request.addEventListener('success', (event) => {
-      event.stopImmediatePropagation()
-      answers.push(() => request.onsuccess?.(event))
-    })
-    return request
-  })
+  const answer = await silenceDatabase()
   const timeOfStart = async () => {
     const start = performance.now()
     expect(await restart({ ...stored(), ...disk })).toMatchObject(disk)
@@ -182,23 +190,61 @@ test('a silent database holds up one start, and isn’t waited for again; the pa
   }
   expect(await timeOfStart()).toBeGreaterThan(400)
   expect(await timeOfStart()).toBeLessThan(400)
-  const told: unknown[] = []
-  const hear = ({ key }: StorageEvent) => told.push(key, stored().a)
-  addEventListener('storage', hear)
-  for (const answer of answers) answer()
-  await pause()
-  expect(told).toEqual(['a', '2', 'lastChange', '2'])
-  removeEventListener('storage', hear)
-
-  // What the page has stored by then is newer.
-  answers.length = 0
-  await restart(disk)
-  writeStorage('a', 3)
-  for (const answer of answers) answer()
-  await pause()
-  expect(stored()).toMatchObject({ a: '3' })
+  const told = vi.fn(({ key }: StorageEvent) => [key, stored().a])
+  addEventListener('storage', told)
+  answer()
+  await expect.poll(() => told.mock.results[0]?.value).toEqual([null, '2'])
+  removeEventListener('storage', told)
 
   // It has answered in the end: the next start gives it time again.
-  silence.mockRestore()
   expect(await restart(disk)).toMatchObject({ a: '2' })
 })
+
+test.each(['while the page is open', 'no sooner than the next page'])(
+  'what the phone had lost joins what was stored without it when the database answers %s',
+  async (moment) => {
+    const isNever = moment !== 'while the page is open'
+    const draw = (before: Chart | undefined, ...names: string[]) => {
+      const drawList = [...(before?.drawList ?? []), ...names.map((name) => ({ name }))]
+      const now = { ...chart('gold', (before?.updateTime ?? 0) + 1), drawList } as Chart
+      return changedChart(before, now, names)
+    }
+    const drawings = (uid: string) => openCharts(uid).map(({ drawList }) => drawList.map(({ name }) => name).sort())
+    const first = draw(undefined, 'a')
+    openCharts('1')
+    storeCharts([first])
+    writeStorage('setting', { height: 4, colour: 1 })
+    writeStorage('ordersInDoubt', { 70: 'settled soon' })
+    writeStorage('serverCharts 1', { gold: 1, gone: 1 })
+    const disk = stored()
+    await pause()
+    storeCharts([draw(first, 'lost')])
+    writeStorage('setting', { height: 2, colour: 1 })
+    writeStorage('ordersInDoubt', { 70: 'settled soon', 71: 'lost' })
+    writeStorage('serverCharts 1', { gold: 1 })
+    openCharts('2')
+    storeCharts([draw(undefined, 'of another user')])
+    writeStorage('untouched', 'lost')
+    await pause()
+
+    const answer = await silenceDatabase()
+    if (isNever) vi.spyOn(IDBObjectStore.prototype, 'getAll').mockReturnValue({} as IDBRequest)
+    await restart(disk)
+    openCharts('1')
+    storeCharts([draw(first, 'new')])
+    writeStorage('setting', { height: 4, colour: 3 })
+    writeStorage('ordersInDoubt', {})
+    answer()
+    vi.restoreAllMocks()
+    if (isNever) await restart(stored())
+    await expect.poll(() => stored().untouched).toBe('lost')
+    expect(JSON.parse(stored().setting)).toEqual({ height: 2, colour: 3 })
+    expect(JSON.parse(stored().ordersInDoubt)).toEqual({ 71: 'lost' })
+    expect(JSON.parse(stored()['serverCharts 1']), 'it may still be among the charts').toEqual({ gold: 1, gone: 1 })
+    expect([drawings('1'), drawings('2')]).toEqual([[['a', 'lost', 'new']], [['of another user']]])
+
+    // The database has it, too.
+    const last = stored()
+    expect(await restart(disk)).toEqual(last)
+  },
+)

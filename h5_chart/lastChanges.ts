@@ -5,9 +5,11 @@
  *
  * The database has a copy of the local storage, and every change since. When it has missed one, it begins anew with another
  * copy. So what belongs together, as charts and their owner, comes back together. A local storage that was emptied stays empty.
+ *
+ * Some web views give the answer late or never. Then the page goes on, and joins what comes with what it has stored meanwhile.
  */
 
-/** ms, once the page could start: the answer waits behind the page's scripts. Some web views give it late or never. */
+/** ms, once the page could start: the answer waits behind the page's scripts. */
 const patience = 500
 /** After this long the database has no part in what the page stores. */
 const longestSilence = 10_000
@@ -15,6 +17,13 @@ const longestSilence = 10_000
 const timeKey = 'lastChange'
 /** Stands there after a start that the database has never answered. The next one doesn't wait for it. */
 const silenceKey = 'silentDatabase'
+/**
+ * What the page has stored before the database answered, each with the text that it replaced. The time of the last change stays
+ * as it was until then, so that the next page can ask when this one gets no answer.
+ */
+const meanwhileKey = 'storedMeanwhile'
+/** Letters. Of small records each field counts; the text of a longer one isn't kept. */
+const longestRecord = 10_000
 
 /** The names of a list's records, no two the same, and the texts of those that are new. */
 export interface ListChange {
@@ -30,7 +39,12 @@ interface Change {
   readonly names?: readonly string[]
 }
 
-type Texts = Record<string, string | undefined>
+export type StoredTexts = Readonly<Record<string, string | undefined>>
+/**
+ * Joins what was stored when the app ended with what is there now. `before` has the entries that were stored since the start, as
+ * they were then.
+ */
+export type Join = (ended: StoredTexts, now: StoredTexts, before: StoredTexts) => StoredTexts
 
 const answerTo = <Answer>(request: IDBRequest<Answer>): Promise<Answer> =>
   new Promise((resolve, reject) => {
@@ -57,6 +71,23 @@ async function openChanges(mode: IDBTransactionMode): Promise<IDBObjectStore> {
   return (await database).transaction('changes', mode, { durability: 'strict' }).objectStore('changes')
 }
 
+/** Whether the database may have something that the local storage lacks. */
+let isBehind = false
+
+const readMeanwhile = (): StoredTexts => JSON.parse(localStorage.getItem(meanwhileKey) ?? '{}')
+
+function noteMeanwhile(key: string, before: string): void {
+  const noted = readMeanwhile()
+  if (key in noted) return
+  const text = before.length > longestRecord ? '' : before
+  try {
+    localStorage.setItem(meanwhileKey, JSON.stringify({ ...noted, [key]: text }))
+  } catch {
+    // Nothing may take its place, then.
+    localStorage.setItem(timeKey, String(Date.now()))
+  }
+}
+
 /** The last change that the database has, as far as this page knows: unknown until it has answered, 0 when it has missed one. */
 let newest: number | undefined
 /** What changes in one go gets there in one piece. */
@@ -68,8 +99,9 @@ const readAll = (changes: IDBObjectStore): Promise<Change[]> =>
   answerTo(changes.getAll(IDBKeyRange.upperBound([], true)))
 const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at))
 
-/** Called when the local storage has something new under a key, or nothing any more. */
-export async function noteChange(key: string, value?: string | ListChange): Promise<void> {
+/** Called when the local storage has something new under a key, or nothing any more. `before` is the text that was there. */
+export async function noteChange(key: string, value?: string | ListChange, before?: string | null): Promise<void> {
+  if (isBehind) return noteMeanwhile(key, before ?? '')
   const last = timeOfLast()
   const at = Math.max(Date.now(), last + 1)
   const known = newest
@@ -140,7 +172,7 @@ async function readList(
 }
 
 /** What the database has a copy of, by its keys. A version of the page that made none may have written there. */
-async function readCopy(changes: IDBObjectStore, { names }: Change): Promise<Texts | undefined> {
+async function readCopy(changes: IDBObjectStore, { names }: Change): Promise<StoredTexts | undefined> {
   const copied = names?.map(async (key) => {
     const { text }: Change = await answerTo(changes.get(['', key]))
     return [key, text] as const
@@ -148,39 +180,64 @@ async function readCopy(changes: IDBObjectStore, { names }: Change): Promise<Tex
   return copied && Object.fromEntries(await Promise.all(copied))
 }
 
-/** Gives the names of what it has brought back. */
-async function restore(): Promise<string[]> {
-  const last = timeOfLast()
-  const changes = await openChanges('readonly')
-  const all = await readAll(changes)
-  const there = newestOf(all)
-  if (hasAll(all, last)) newest ??= last
-  if (last === 0 || there <= last) return []
-  const before: Texts = { ...localStorage }
-  const stored = last < all[0].at ? await readCopy(changes, all[0]) : before
-  if (!stored) return []
+/** The storage as it was when the app ended. */
+async function readEnded(
+  changes: IDBObjectStore,
+  all: readonly Change[],
+  last: number,
+): Promise<StoredTexts | undefined> {
+  const stored = last < all[0].at ? await readCopy(changes, all[0]) : { ...localStorage, ...readMeanwhile() }
+  if (!stored) return undefined
   const changed = all.slice(1).filter(({ at }) => at > last)
   const texts = changed.map((change) =>
     change.names ? readList(changes, change, stored[change.key], last) : change.text,
   )
-  const now: Texts = { ...stored }
-  for (const [i, text] of (await Promise.all(texts)).entries()) now[changed[i].key] = text
-  // This page may have started and stored something, or another page of the app. That is newer.
-  if (timeOfLast() !== last) return []
-  now[timeKey] = String(there)
+  const ended: Record<string, string | undefined> = { ...stored }
+  for (const [i, text] of (await Promise.all(texts)).entries()) ended[changed[i].key] = text
+  return ended
+}
+
+/** Tells whether it has brought anything back. */
+async function restore(page: Promise<Join>): Promise<boolean> {
+  const last = timeOfLast()
+  // An empty storage gets nothing back.
+  isBehind = last > 0
+  const changes = await openChanges('readonly')
+  const all = await readAll(changes)
+  const there = newestOf(all)
+  if (hasAll(all, last)) newest ??= last
+  const ended = isBehind && there > last ? await readEnded(changes, all, last) : undefined
+  const join = ended && localStorage.getItem(meanwhileKey) ? await page : undefined
+  isBehind = false
+  const meanwhile = readMeanwhile()
+  // Another page of the app may have stored something. That is newer.
+  const isWanted = ended && timeOfLast() === last
+  const hasBrought = isWanted && replaceAll(join?.(ended, { ...localStorage }, meanwhile) ?? ended, there)
+  if (Object.keys(meanwhile).length > 0) {
+    localStorage.removeItem(meanwhileKey)
+    newest = 0
+    noteChange(meanwhileKey)
+  }
+  return Boolean(hasBrought)
+}
+
+/** Gives the storage other entries, with the time of the last change among them. */
+function replaceAll(texts: StoredTexts, time: number): boolean {
+  const before: StoredTexts = { ...localStorage }
+  const now: StoredTexts = { ...texts, [timeKey]: String(time) }
   // A full device has room for all of it, once what has become shorter is.
   const growth = (key: string) => (now[key]?.length ?? 0) - (before[key]?.length ?? 0)
   const lost = Object.keys({ ...before, ...now }).filter((key) => now[key] !== before[key])
   lost.sort((a, b) => growth(a) - growth(b))
   try {
     for (const key of lost) setText(key, now[key])
-    newest = there
-    return lost
+    newest = time
+    return true
   } catch {
     // Unless something else has taken the room.
     for (const key of lost.reverse()) setText(key, before[key])
     newest = 0
-    return []
+    return false
   }
 }
 
@@ -189,22 +246,35 @@ function setText(key: string, text?: string): void {
   else localStorage.setItem(key, text)
 }
 
-/** Asks for what the local storage has lost. What this gives back is called when the page could start, and waits for it. */
-export function restoreChanges(): () => Promise<void> {
+const pause = (ms: number) => new Promise<true>((resolve) => setTimeout(resolve, ms, true))
+
+let whole: Promise<unknown> = Promise.resolve()
+/** Settles once the local storage has all that was ever stored, or nobody waits for its database any more. */
+export const whenWhole = () => whole
+
+/**
+ * Asks for what the local storage has lost. What this gives back is called when the page could start, and waits for it. A page
+ * that couldn't wait hears of it as if everything in the storage had changed.
+ */
+export function restoreChanges(): (join: Join) => Promise<void> {
   let hasStarted = false
-  const restored = restore().then(
-    (keys) => {
+  let start = (_join: Join) => {}
+  const page = new Promise<Join>((resolve) => {
+    start = resolve
+  })
+  const restored = restore(page).then(
+    (hasBrought) => {
       localStorage.removeItem(silenceKey)
-      // A page that couldn't wait hears of it as if another one had stored it.
-      if (hasStarted) for (const key of keys) dispatchEvent(new StorageEvent('storage', { key }))
+      if (hasStarted && hasBrought) dispatchEvent(new StorageEvent('storage'))
     },
     () => {},
   )
-  return async () => {
-    // An empty storage gets nothing back.
-    if (timeOfLast() > 0 && !localStorage.getItem(silenceKey)) {
-      const silence = new Promise<true>((resolve) => setTimeout(resolve, patience, true))
-      const isSilent = await Promise.race([restored, silence])
+  const isAwaited = isBehind && !localStorage.getItem(silenceKey)
+  if (isAwaited) whole = Promise.race([restored, pause(longestSilence)])
+  return async (join) => {
+    start(join)
+    if (isAwaited) {
+      const isSilent = await Promise.race([restored, pause(patience)])
       try {
         if (isSilent) localStorage.setItem(silenceKey, 'true')
       } catch {

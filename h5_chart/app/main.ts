@@ -12,6 +12,7 @@ import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
 import { installNativeHooks } from './hooks'
 import { loadKit } from './host/kit'
+import { joinStorage } from './joinedStorage'
 import { loadForSure } from './late'
 import { lazy } from './lazyImages'
 import { loadLanguage, loadLateTexts, t } from './locales/translator'
@@ -35,7 +36,7 @@ const app = createApp(App)
   .directive('lazy', lazy)
 
 // The page shows in the user's language from its first moment.
-Promise.all([loadLanguage(getQueryLang()), storageRestored()]).then(() => {
+Promise.all([loadLanguage(getQueryLang()), storageRestored(joinStorage)]).then(() => {
   app.mount('#app')
   installNativeHooks()
 })

@@ -72,14 +72,18 @@ function readSettings(): void {
     chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
   }
   readChartSetting()
-  // Another page of the app may change some of them, or a guest's periods.
+  const readTimeZone = () => {
+    const stored = readStorage('curUtc')
+    const offset = stored === '' ? deviceOffset() : Number(stored)
+    chart.curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]
+  }
+  readTimeZone()
+  // Another page of the app may change some of them, or a guest's periods. What a slow database brings back may be any of them.
   window.addEventListener('storage', ({ key }) => {
-    if (key === 'chartSetting') readChartSetting()
-    if (key === 'userPeriodList' && !useMainStore().isLogin) chart.getPeriodList()
+    if (key === null || key === 'chartSetting') readChartSetting()
+    if (key === null) readTimeZone()
+    if ((key === null || key === 'userPeriodList') && !useMainStore().isLogin) chart.getPeriodList()
   })
-  const storedUtc = readStorage('curUtc')
-  const offset = storedUtc === '' ? deviceOffset() : Number(storedUtc)
-  chart.curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]
   watch(() => [chart.setting.kLineTime, chart.setting.chartHeightLevel, chart.curUtc?.value], showSettings, {
     immediate: true,
   })

@@ -1,5 +1,6 @@
 /** The page's local storage, its device id and small things around plain records. */
-import { type ListChange, noteChange } from '../lastChanges'
+import { ref } from 'vue'
+import { type ListChange, noteChange, whenWhole } from '../lastChanges'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
 export function ensureStorage(): void {
@@ -15,17 +16,23 @@ export function ensureStorage(): void {
   Object.defineProperty(window, 'localStorage', { value, configurable: true })
 }
 
-/** The value under a key: JSON read back, other text as it is, "" when nothing is stored. */
-export function readStorage(key: string): unknown {
-  if (!key) return undefined
-  const text = localStorage.getItem(key)
-  if (text === null) return ''
+/** Until then, what the last page on this phone has stored may still come. */
+export const isStorageWhole = ref(false)
+whenWhole().then(() => {
+  isStorageWhole.value = true
+})
+
+/** JSON read back, other text as it is. */
+export function readText(text = ''): unknown {
   try {
     return JSON.parse(text)
   } catch {
     return text
   }
 }
+
+/** The value under a key, "" when nothing is stored. */
+export const readStorage = (key: string): unknown => (key ? readText(localStorage.getItem(key) ?? '') : undefined)
 
 /**
  * A text is stored as it is, anything else as JSON; of a long list, `change` tells what is new. False when there is no room:
@@ -34,10 +41,11 @@ export function readStorage(key: string): unknown {
 export function writeStorage(key: string, value: unknown, change?: ListChange): boolean {
   if (!key) return false
   const text = typeof value === 'string' ? value : JSON.stringify(value)
-  if (localStorage.getItem(key) === text) return true
+  const before = localStorage.getItem(key)
+  if (before === text) return true
   try {
     localStorage.setItem(key, text)
-    noteChange(key, change ?? text)
+    noteChange(key, change ?? text, before)
     return true
   } catch (error) {
     // A full or closed storage must not stop the page; the change lives on in memory and on the server.
@@ -47,9 +55,10 @@ export function writeStorage(key: string, value: unknown, change?: ListChange): 
 }
 
 export function removeStorage(key: string): void {
-  if (localStorage.getItem(key) === null) return
+  const before = localStorage.getItem(key)
+  if (before === null) return
   localStorage.removeItem(key)
-  noteChange(key)
+  noteChange(key, undefined, before)
 }
 
 /** A random version-4 UUID. */

@@ -168,6 +168,16 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Another page of the app, with the same user, has stored its charts. */
   const readAnew = () => (chart.chartSync ? chart.takeStored() : chart.openUserCharts(true))
 
+  /** What the phone had lost is back among the stored charts, perhaps after the server's list came. */
+  async function takeLate(): Promise<void> {
+    const older = chart.openUserCharts(true)
+    // What was drawn since belongs to it.
+    chart.saveNow()
+    await older
+    if (hasSavedInstead()) openAnew()
+    await chart.learnCharts()
+  }
+
   /** From the server for a signed-in user who keeps charts there, else from this device. Settles after the first try. */
   async function getSyncChartList(): Promise<void> {
     const { uid } = main
@@ -222,5 +232,5 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     await getSyncChartList()
   }
 
-  return { getSyncChartList, changeUser, readAnew }
+  return { getSyncChartList, changeUser, readAnew, takeLate }
 }

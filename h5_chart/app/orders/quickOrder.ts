@@ -59,3 +59,7 @@ export function sendQuickOrder(orderType: number, lots: string): void {
 export function reportOrdersLeft(): void {
   for (const order of followOrdersLeft()) report(order)
 }
+// The phone's database may tell of them late.
+window.addEventListener('storage', ({ key }) => {
+  if (key === null) reportOrdersLeft()
+})

@@ -4,6 +4,7 @@
  */
 import { shallowReactive } from 'vue'
 import type { OrderRecord } from '../records'
+import { isStorageWhole } from '../storage'
 import { useMainStore } from '../stores/main'
 import { ordersLeft, settle, until } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
@@ -19,7 +20,8 @@ const busy = shallowReactive(new Set<string>())
 /** By account, the kind of an order whose answer takes so long that its button says so. */
 const late = shallowReactive(new Map<string, number>())
 
-export const isSending = () => busy.has(accountNow())
+/** The last page on this phone may have left one of which nobody knows yet. */
+export const isSending = () => busy.has(accountNow()) || !(isStorageWhole.value || useReplayStore().isReplay)
 export const lateOrder = () => late.get(accountNow())
 
 /** ms */

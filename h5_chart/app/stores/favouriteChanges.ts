@@ -53,16 +53,18 @@ export function applyChange(codes: readonly number[], { add, remove, order, clea
 
 export interface UnsentChange extends FavouriteChange {
   readonly list: FavouriteList
-  /** Tells it from the same change made again. */
+  /** Later than the one before. */
   readonly at: number
 }
 const unsentKey = (user: string) => `unsentFavourites ${user}`
 
 export function readUnsent(user: string): UnsentChange[] {
-  const stored = readStorage(unsentKey(user))
-  return Array.isArray(stored) ? stored.filter((change): change is UnsentChange => isPlainRecord(change)) : []
+  // An older version of the page has stored a list.
+  const stored = Object.values(Object(readStorage(unsentKey(user))))
+  return stored.filter((change): change is UnsentChange => isPlainRecord(change)).sort((a, b) => a.at - b.at)
 }
-export const writeUnsent = (user: string, unsent: readonly UnsentChange[]) => writeStorage(unsentKey(user), unsent)
+export const writeUnsent = (user: string, unsent: readonly UnsentChange[]) =>
+  writeStorage(unsentKey(user), Object.fromEntries(unsent.map((change) => [change.at, change])))
 
 export const guest = 'guest'
 const ownerKey = 'favouritesOwner'

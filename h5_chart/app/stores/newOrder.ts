@@ -10,7 +10,7 @@ import { type ApiError, isCancelled, leavesOpen, noAnswer, unauthorised } from '
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
-import { readStorage, writeStorage } from '../storage'
+import { omitKeys, readStorage, writeStorage } from '../storage'
 import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
@@ -52,7 +52,12 @@ interface OrderInDoubt {
 /** By account. They are stored, too: after a new start nobody would know of them. */
 const inDoubt = new Map<string, OrderInDoubt>()
 const storedDoubts = 'ordersInDoubt'
-const storeDoubts = () => writeStorage(storedDoubts, [...inDoubt.values()])
+
+function readDoubts(): Record<string, OrderInDoubt> {
+  // An older version of the page has stored a list.
+  const stored = Object.values(Object(readStorage(storedDoubts))) as OrderInDoubt[]
+  return Object.fromEntries(stored.map((doubt) => [doubt.order.accountId, doubt]))
+}
 
 /** Numbers of the orders that went out from here. None of them is the next one, however alike. */
 const placed = new Set<string>()
@@ -94,9 +99,9 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
 
 /** Orders of which the last page on this phone didn't learn what became. Later, the trader has seen it himself. */
 export function ordersLeft(): readonly OrderInDoubt[] {
-  const stored = readStorage(storedDoubts)
-  if (inDoubt.size > 0 || !Array.isArray(stored)) return []
-  return stored.filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
+  const isLeft = ({ sentAt, order }: OrderInDoubt) =>
+    !inDoubt.has(String(order.accountId)) && Math.abs(Date.now() - sentAt) < longestWait
+  return Object.values(readDoubts()).filter(isLeft)
 }
 
 /** The order itself goes out with `post`, unless it is one that was left. */
@@ -167,7 +172,7 @@ export async function settle(
   })
   eventBus.on('order_socket', takePush)
   inDoubt.set(account, doubt)
-  storeDoubts()
+  writeStorage(storedDoubts, { ...readDoubts(), [account]: doubt })
   try {
     const answer = send()
     const placedOrder =
@@ -180,6 +185,6 @@ export async function settle(
     clearInterval(timer)
     eventBus.off('order_socket', takePush)
     inDoubt.delete(account)
-    storeDoubts()
+    writeStorage(storedDoubts, omitKeys(readDoubts(), [account]))
   }
 }

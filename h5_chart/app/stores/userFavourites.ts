@@ -65,13 +65,19 @@ export function useFavourites(exchangeSettings: (config: Config, user: string) =
 
   // Another page of the app may change them. A star that waits to be stored here is newer.
   window.addEventListener('storage', ({ key }) => {
+    // A slow database has brought back all that was stored, also what the server lacks.
+    if (key === null) {
+      openUserFavourites()
+      meetServer()
+    }
     const list = favouriteLists.find((name) => name === key)
     if (list && saving === undefined && hasLists(visit.user)) favourites[list].value = readOwn(list)
   })
 
   function changeFavourites(list: FavouriteList, change: FavouriteChange): void {
     favourites[list].value = applyChange(favourites[list].value, change)
-    if (visit.user !== guest) keepUnsent(visit, (unsent) => [...unsent, { ...change, list, at: Date.now() }])
+    const at = Math.max(Date.now(), ...visit.unsent.map((before) => before.at + 1))
+    if (visit.user !== guest) keepUnsent(visit, (unsent) => [...unsent, { ...change, list, at }])
     saveSoon()
   }
 

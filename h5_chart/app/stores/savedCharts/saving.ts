@@ -19,6 +19,7 @@ import { t } from '../../locales/translator'
 import { QuoteSocket } from '../../net/QuoteSocket'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
+import { isStorageWhole } from '../../storage'
 import type { useChartPeriods } from '../chartPeriods'
 import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
@@ -119,7 +120,8 @@ export function useChartSaving(
       const isFirst = user !== '' && !hasServerVersions(user)
       if (chartsOf.value !== user) exchange.begin()
       chartsOf.value = user
-      panelList.value = asKnown(withoutMarks(openCharts(user), isFirst))
+      const stored = withoutMarks(openCharts(user), isFirst)
+      panelList.value = asKnown(stored).filter(({ name }) => !exchange.isDeleted(name))
       olderCharts = addOlderCharts(user, isFirst)
     }
     await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
@@ -273,8 +275,10 @@ export function useChartSaving(
     arrivedChart,
     goneChart,
     begunChart,
-    /** Whether all of the user's charts are known: the server's, and the older ones on this device. */
-    areChartsKnown: computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value),
+    /** Whether all of the user's charts are known: the server's, the older ones on this device, and what it had lost. */
+    areChartsKnown: computed(
+      () => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value && isStorageWhole.value,
+    ),
     setPanelList,
     openUserCharts,
     olderCharts: () => olderCharts,

@@ -2,7 +2,10 @@
  * Remembers for each user which version of each chart the server last had. A chart of that version that is missing there has been
  * deleted; one of another version waits to be sent.
  */
-import { isPlainRecord, readStorage, writeStorage } from '../../storage'
+import type { StoredTexts } from '../../../lastChanges'
+import { isPlainRecord, readStorage, readText, writeStorage } from '../../storage'
+
+const versionsIn = (stored: unknown) => (isPlainRecord(stored) ? stored : {})
 
 export interface ServerVersions {
   get(name: string): number | undefined
@@ -12,15 +15,24 @@ export interface ServerVersions {
 
 const keyOf = (uid: unknown) => `serverCharts ${uid}`
 
+/** Joins what two storages remember, text by text. What has gone from one may still be among its charts. */
+export function joinVersions(a: StoredTexts, b: StoredTexts): StoredTexts {
+  const keys = Object.keys({ ...a, ...b }).filter((key) => key.startsWith(keyOf('')))
+  return Object.fromEntries(
+    keys.map((key) => {
+      const [one, other] = [a, b].map((texts) => versionsIn(readText(texts[key])))
+      const later = Object.entries(one).filter(([name, version]) => !(Number(other[name]) > Number(version)))
+      return [key, JSON.stringify({ ...other, ...Object.fromEntries(later) })]
+    }),
+  )
+}
+
 /** Whether this device has met the server for a user since the page remembers this. */
 export const hasServerVersions = (uid: unknown): boolean => readStorage(keyOf(uid)) !== ''
 
 /** Read anew each time: another page of the app may have sent something. */
 export function serverVersionsOf(uid: unknown): ServerVersions {
-  const read = (): Record<string, unknown> => {
-    const stored = readStorage(keyOf(uid))
-    return isPlainRecord(stored) ? stored : {}
-  }
+  const read = () => versionsIn(readStorage(keyOf(uid)))
   return {
     get: (name) => Number(read()[name]) || undefined,
     note(versions) {

@@ -5,8 +5,10 @@
  * disk, so what the database has of a chart stays there as long as the chart does.
  */
 import type { IDBPDatabase } from 'idb'
+import type { StoredTexts } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../../storage'
+import { isPlainRecord, readStorage, readText, removeStorage, writeStorage } from '../../storage'
+import { joinCharts } from './joinedChart'
 
 /** The newest charts of whoever has the page. Those of other users are put aside under a key of their own. */
 const key = 'localChartList'
@@ -49,11 +51,11 @@ interface Owner {
   readonly names: readonly string[]
 }
 
-function readOwner(): Owner {
-  const stored = readStorage(ownerKey)
+function ownerIn(stored: unknown): Owner {
   const { uid, names } = isPlainRecord(stored) ? stored : {}
   return { uid: String(uid ?? ''), names: Array.isArray(names) ? names : [] }
 }
+const readOwner = () => ownerIn(readStorage(ownerKey))
 
 const asideKey = (uid: string) => `${key} ${uid || 'guest'}`
 /** Another page on this device may have gone to another user. */
@@ -109,6 +111,37 @@ export function newestOfEach(...lists: readonly (readonly SyncRecord[])[]): Sync
   const byName = new Map<string, SyncRecord>()
   for (const record of newestFirst(lists.flat())) if (!byName.has(record.name)) byName.set(record.name, record)
   return [...byName.values()]
+}
+
+const isPlace = (place: string) => `${place} `.startsWith(`${key} `)
+export const hasStoredCharts = (texts: StoredTexts): boolean => Object.keys(texts).some(isPlace)
+
+/** Joins two storages in which the same users had stored charts: each user's with their own. The second says who has the page. */
+export function joinStoredCharts(ended: StoredTexts, now: StoredTexts): StoredTexts {
+  const [before, owner] = [ended, now].map((texts) => ownerIn(readText(texts[ownerKey])))
+  const listsIn = (texts: StoredTexts) =>
+    Object.entries(texts).flatMap(([place, text]): [string, SyncRecord[]][] =>
+      isPlace(place) ? [[place, readableCharts(readText(text))]] : [],
+    )
+  const lists = new Map([[key, []], ...listsIn(now)])
+  for (const [place, list] of listsIn(ended)) {
+    const aside = place === key ? asideKey(before.uid) : place
+    const target = aside === asideKey(owner.uid) ? key : aside
+    lists.set(target, joinLists(lists.get(target) ?? [], list))
+  }
+  const names = [...new Set([...owner.names, ...namesOf(lists.get(key) ?? [])])]
+  const free = listsIn(ended).map(([place]) => [place, undefined])
+  const texts = [...lists].map(([place, list]) => [place, JSON.stringify(list)])
+  return { ...Object.fromEntries([...free, ...texts]), [ownerKey]: JSON.stringify({ uid: owner.uid, names }) }
+}
+
+function joinLists(here: readonly SyncRecord[], there: readonly SyncRecord[]): SyncRecord[] {
+  const joined = new Map(here.map((record) => [record.name, record]))
+  for (const record of there) {
+    const own = joined.get(record.name)
+    joined.set(record.name, own ? joinCharts(own, record).record : record)
+  }
+  return newestFirst([...joined.values()])
 }
 
 const readStoredAside = (uid: string) => readableCharts(readStorage(asideKey(uid)))

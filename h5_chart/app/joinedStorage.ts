@@ -1,0 +1,24 @@
+/**
+ * A slow database tells what the local storage had lost when the page has already stored something without it. An entry that
+ * nobody has written since comes back as it was, of a record each field, and saved charts are joined.
+ */
+import type { Join } from '../lastChanges'
+import { isPlainRecord, readText } from './storage'
+import { joinVersions } from './stores/savedCharts/serverVersions'
+import { hasStoredCharts, joinStoredCharts } from './stores/savedCharts/storage'
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+function joinEntry(ended?: string, now?: string, before?: string): string | undefined {
+  const [last, own, old] = [ended, now, before].map((text) => readText(text))
+  if (!isPlainRecord(last) || !isPlainRecord(own)) return now
+  const known = isPlainRecord(old) ? old : {}
+  const lost = Object.entries(last).filter(([field]) => isSame(own[field], known[field]))
+  return JSON.stringify({ ...own, ...Object.fromEntries(lost) })
+}
+
+export const joinStorage: Join = (ended, now, before) => {
+  const written = Object.keys(before).map((key) => [key, joinEntry(ended[key], now[key], before[key])])
+  const joined = { ...ended, ...Object.fromEntries(written), ...joinVersions(ended, now) }
+  return hasStoredCharts(before) ? { ...joined, ...joinStoredCharts(ended, now) } : joined
+}
