@@ -18,6 +18,7 @@ import { lazy } from './lazyImages'
 import { loadLanguage, loadLateTexts, t } from './locales/translator'
 import { getQueryLang } from './pageQuery'
 import { ensureStorage, writeStorage } from './storage'
+import { guardTaps } from './tapGuard'
 import './widgets/numberFields'
 
 Object.assign(window, {
@@ -28,6 +29,7 @@ Object.assign(window, {
   disabledDrawInTick: tickDisabledTools,
 })
 
+guardTaps()
 ensureStorage()
 const app = createApp(App)
   .use(createPinia())

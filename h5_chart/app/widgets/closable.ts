@@ -1,7 +1,6 @@
 /** What lies over the page and closes when the host goes back: sheets and menus. Each counts once while it is open. */
 import { onBeforeUnmount, type Ref, watch } from 'vue'
 import { eventBus } from '../eventBus'
-import { stopSecondTap } from '../host/secondTap'
 import { useMainStore } from '../stores/main'
 
 export function closeOnBack(show: Ref<boolean>): void {
@@ -15,7 +14,6 @@ export function closeOnBack(show: Ref<boolean>): void {
     isCounted = isOpen
     main.popupCount = Math.max(main.popupCount + (isOpen ? 1 : -1), 0)
     if (isOpen) {
-      stopSecondTap()
       eventBus.on('closePopup', close)
     } else {
       eventBus.off('closePopup', close)
