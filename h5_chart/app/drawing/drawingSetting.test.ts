@@ -305,3 +305,14 @@ test.each<[name: string, type: number, own: object, look: object]>([
   expect(drawing).toMatchObject(own)
   for (const [field, value] of Object.entries(look)) expect(drawing[field]).not.toBe(value)
 })
+
+test('what is typed into a position after "Reset" builds on its own prices', async () => {
+  const drawing = Object.assign(addDrawing(T.LONG_POSITION), { ...plan, acountSize: 5000 })
+  drawing.points = [100, 100, 101, 99].map((yPrice, i) => ({ ...drawing.points[i % 3], yPrice }))
+  await open(drawing)
+  sheetButton('Reset').click()
+  await nextTick()
+  await typeInto('Points', '300')
+  expect(drawing).toMatchObject({ acountSize: 1000, entryPrice: '100.00', profitPrice: '103.00', stopPrice: '99.00' })
+  expect(drawing.points.map(({ yPrice }) => yPrice)).toEqual([100, 100, 103, 99])
+})
