@@ -200,13 +200,16 @@ test('nobody trades at a dead price, and the first tap on what looks open counts
     return new Set(await Promise.all(sides.map((side) => side.evaluate((it) => getComputedStyle(it).backgroundColor))))
   }
   standin.control.fail({ path: 'getSnapshot' })
-  standin.control.cut({ socket: 'tick', code: 4444 })
+  // The connection stands, but nothing comes through.
+  const silence = { ms: 60_000 }
+  standin.control.hold(silence)
   // Neither green nor red.
-  await expect.poll(async () => (await colours()).size).toBe(1)
+  await expect.poll(async () => (await colours()).size, { timeout: 15_000 }).toBe(1)
   await chart.emit('createdOrder')
   await page.locator('.sheet .submit:disabled').waitFor()
   // The ticks stay away, but a price can be had.
   standin.control.calm()
+  standin.control.hold(silence)
   await page.locator('.sheet .submit:enabled').waitFor()
   await page.locator('.sheet').getByLabel('Close', { exact: true }).tap()
   await submit.waitFor({ state: 'detached' })

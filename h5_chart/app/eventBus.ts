@@ -76,8 +76,9 @@ export interface PageEvents {
   quote_status_socket: [status: { symbolId: string; marketStatus: number }]
   trade_initialize_socket: [message: { id: string; data: { stockIds: string[] } }]
   tick_socket_opened: []
-  /** There has been no tick connection for a while. */
+  /** Nothing has come for a while, with or without a connection. */
   tick_socket_missed: []
+  tick_socket_heard: []
   quote_socket_opened: []
   order_socket: [order: OrderRecord]
   updateChart: [charts: PushedChart | SyncRecord[]]

@@ -111,7 +111,7 @@ function subscribeMarket(): void {
     if (!document.hidden && isShown(tick.symbolId)) variety.updateStock(tick, { isTick: true })
   })
   eventBus.on('tick_socket_missed', variety.loseTicks)
-  eventBus.on('tick_socket_opened', () => {
+  eventBus.on('tick_socket_heard', () => {
     variety.isCutOff = false
   })
   eventBus.on('quote_status_socket', ({ symbolId, marketStatus }) => {

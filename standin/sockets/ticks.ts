@@ -9,8 +9,8 @@ import { cutSocket } from './pushes'
 
 const category = { tick: 1, marketStatus: 3, alive: 0 } as const
 
-/** A page takes a line for dead after 13 seconds of silence. Its seconds pass as fast as the market's. */
-const longestSilence = 8000
+/** A page that hears nothing for longer asks for the price itself. Its seconds pass as fast as the market's. */
+const longestSilence = 3000
 
 interface Listener {
   readonly socket: WebSocket

@@ -36,7 +36,7 @@ test('what is missed while a gap is being filled is fetched, too, and a failure 
   expect(reload).toHaveBeenCalledOnce()
 })
 
-test('a price of before the phone slept is none, but one of a short glance elsewhere is', () => {
+test('a price of before the phone slept is old, but one of a short glance elsewhere isn’t', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   setActivePinia(createPinia())
   const variety = useVarietyStore()
@@ -45,15 +45,14 @@ test('a price of before the phone slept is none, but one of a short glance elsew
     async () => {},
   )
   const hidden = vi.spyOn(document, 'hidden', 'get')
-  const priceAfter = (seconds: number) => {
-    Object.assign(variety.stock, { askPrice: '1', bidPrice: '2' })
+  const isStaleAfter = (seconds: number) => {
     for (const isHidden of [true, false]) {
       hidden.mockReturnValue(isHidden)
       document.dispatchEvent(new Event('visibilitychange'))
       vi.setSystemTime(Date.now() + seconds * 1000)
     }
-    return variety.stock.askPrice
+    return variety.isStale
   }
-  expect([priceAfter(20), priceAfter(3600)]).toEqual(['1', undefined])
+  expect([isStaleAfter(3), isStaleAfter(20)]).toEqual([false, true])
   hidden.mockRestore()
 })

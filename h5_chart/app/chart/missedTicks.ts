@@ -12,7 +12,7 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
 /** ms for which the page may be hidden, as behind a message, and its prices still count. */
-const longestAbsence = 60_000
+const longestAbsence = 5000
 
 export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, reload: () => Promise<void>): void {
   const chart = useChartStore()
@@ -76,7 +76,7 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
       hiddenAt = Date.now()
       return
     }
-    if (Date.now() - hiddenAt >= longestAbsence) useVarietyStore().forgetPrices()
+    if (Date.now() - hiddenAt >= longestAbsence) useVarietyStore().hasOldPrice = true
     missed()
   })
 }

@@ -67,7 +67,6 @@ export class PushSocket {
   reconnect(): void {
     if (this.reconnectTimer) return
     logWithTime('socket: 尝试重连', this.path)
-    this.onlost()
     this.discard()
     this.reconnectTimer = setTimeout(() => {
       this.reconnectTimer = undefined
@@ -106,14 +105,10 @@ export class PushSocket {
 
   protected onmessage(_event: MessageEvent): void {}
 
-  /** A connection has ended, or an attempt has come to nothing. */
-  protected onlost(): void {}
-
   private onclose(event: CloseEvent): void {
     logWithTime('socket: 断开连接', this.path)
     clearInterval(this.checkPingTimer)
-    if (event.code === staysClosed) this.onlost()
-    else this.reconnect()
+    if (event.code !== staysClosed) this.reconnect()
   }
 
   private onerror(): void {

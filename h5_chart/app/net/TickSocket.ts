@@ -61,10 +61,9 @@ export class TickSocket extends PushSocket {
   private postsnapTimer: ReturnType<typeof setInterval> | undefined
   private readonly decoder = new TextDecoder()
   private lastTime = 0
-  /** ms without a connection after which the last price no longer counts as live. */
-  private readonly patience = 5000
-  /** Runs from the loss of a connection to the next one. */
-  private patienceTimer: ReturnType<typeof setTimeout> | undefined
+  /** ms without a frame after which ticks may be missing. On a quiet market the server sends one in three seconds. */
+  private readonly patience = 4000
+  private silenceTimer: ReturnType<typeof setTimeout> | undefined
 
   static getInstance(): TickSocket {
     TickSocket.instance ??= new TickSocket(`${env.tickWs}/tick`)
@@ -74,13 +73,9 @@ export class TickSocket extends PushSocket {
   constructor(url: string) {
     super(url)
     this.simulatePostSnapshots()
-    this.onlost()
-    // A phone that sleeps can't connect: that time doesn't count.
-    document.addEventListener('visibilitychange', () => {
-      if (this.patienceTimer === undefined) return
-      this.endPatience()
-      this.onlost()
-    })
+    this.awaitFrame()
+    // A phone that sleeps hears nothing: that time doesn't count.
+    document.addEventListener('visibilitychange', () => this.awaitFrame())
   }
 
   sendSymbolIds(accountId: number | string, ids: readonly string[] | undefined): void {
@@ -91,24 +86,22 @@ export class TickSocket extends PushSocket {
 
   protected override onopen(): void {
     super.onopen()
-    this.endPatience()
     eventBus.emit('tick_socket_opened')
   }
 
-  protected override onlost(): void {
-    this.patienceTimer ??= setTimeout(() => {
+  /** Some networks let a connection through, but nothing that it says. */
+  private awaitFrame(): void {
+    clearTimeout(this.silenceTimer)
+    this.silenceTimer = setTimeout(() => {
       if (!document.hidden) eventBus.emit('tick_socket_missed')
     }, this.patience)
-  }
-
-  private endPatience(): void {
-    clearTimeout(this.patienceTimer)
-    this.patienceTimer = undefined
   }
 
   protected override onmessage(event: MessageEvent): void {
     clearInterval(this.postsnapTimer)
     this.postsnapTimer = undefined
+    this.awaitFrame()
+    eventBus.emit('tick_socket_heard')
     try {
       this.receive(parseJson(this.decoder.decode(event.data)))
     } catch (error) {

@@ -81,7 +81,7 @@ test('an attempt to connect that gets no answer is followed by another', () => {
   expect(FakeSocket.opened).toHaveLength(2)
 })
 
-test('a tick connection is missed after 5 s, but not for what a phone has slept through', async () => {
+test('ticks are missed after 4 s of silence, whatever the connection does, but not for what a phone has slept through', () => {
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false)
   const show = (isShown: boolean) => {
@@ -90,27 +90,27 @@ test('a tick connection is missed after 5 s, but not for what a phone has slept 
   }
   const missed = vi.fn()
   eventBus.on('tick_socket_missed', missed)
+  const missedIn = (ms: number) => {
+    missed.mockClear()
+    vi.advanceTimersByTime(ms)
+    return missed.mock.calls.length
+  }
   new TickSocket('ws://x/tick')
-  vi.advanceTimersByTime(4900)
   newest().accept()
-  vi.advanceTimersByTime(10_000)
+  // A quiet market.
+  for (let i = 0; i < 5; i++) {
+    expect(missedIn(3000)).toBe(0)
+    newest().frame('{"category":0}')
+  }
   newest().end()
-  vi.advanceTimersByTime(1000)
-  newest().end()
-  vi.advanceTimersByTime(3900)
-  expect(missed).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(200)
-  expect(missed, 'whatever was tried meanwhile').toHaveBeenCalledOnce()
+  expect(missedIn(1100)).toBe(0)
+  newest().accept()
+  expect([missedIn(2800), missedIn(200)]).toEqual([0, 1])
 
-  newest().accept()
-  newest().end()
   show(false)
-  vi.advanceTimersByTime(60_000)
+  expect(missedIn(60_000)).toBe(0)
   show(true)
-  vi.advanceTimersByTime(4900)
-  expect(missed).toHaveBeenCalledOnce()
-  vi.advanceTimersByTime(200)
-  expect(missed).toHaveBeenCalledTimes(2)
+  expect([missedIn(3900), missedIn(200)]).toEqual([0, 1])
   eventBus.off('tick_socket_missed', missed)
 })
 

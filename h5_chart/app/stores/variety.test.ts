@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { watch } from 'vue'
 import { type _PanelParam, panelPointsMap, webChart_addPoints } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
@@ -77,7 +78,7 @@ test('a snapshot is asked for until it answers, and counts unless something newe
   vi.useRealTimers()
 })
 
-test('while no tick can come, a price counts from one answer to the next, also that of a closed market', async () => {
+test('while no tick can come, a price counts as long as it is asked for and answered, also that of a closed market', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   let delay = 100
   const closing = { ...quote, close: '103', time: noon / 1000 + 1 } as unknown as SnapshotRecord
@@ -93,9 +94,13 @@ test('while no tick can come, a price counts from one answer to the next, also t
     await vi.advanceTimersByTimeAsync(ms)
     return ask.mock.calls.length
   }
+  const wasStale = vi.fn()
+  const stopWatching = watch(() => variety.isStale, wasStale, { flush: 'sync' })
   variety.loseTicks()
-  expect([variety.isStale, await staleAfter(200)]).toEqual([true, false])
-  expect([await questionsIn(31_000), variety.isStale]).toEqual([10, false])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(await questionsIn(31_000)).toBe(10)
+  expect(wasStale).not.toHaveBeenCalled()
+  stopWatching()
   const barsMissed = vi.fn()
   eventBus.on('barsMissed', barsMissed)
   for (const [close, seconds] of [
@@ -111,6 +116,10 @@ test('while no tick can come, a price counts from one answer to the next, also t
   delay = 12_000
   expect(await questionsIn(13_000), 'one at a time').toBe(1)
   expect(variety.isStale).toBe(true)
+  expect(await staleAfter(3000)).toBe(false)
+  delay = 100
+  closing.time -= 10
+  expect(await staleAfter(30_000), 'a service that has stood still').toBe(true)
   useReplayStore().$patch({ replayMode: 1 })
   expect(variety.isStale, 'in a replay').toBe(false)
   useReplayStore().$patch({ replayMode: 0 })

@@ -58,9 +58,9 @@ const snapshotStep = 1000
 
 /** ms between two questions for a price while no tick can come. */
 const askInterval = 3000
-/** ms for which an answer then stands in for ticks. */
-const longestLife = askInterval + 5000
-let lifeTimer: ReturnType<typeof setTimeout> | undefined
+/** ms without an answer after which the price on show counts as old. */
+const patience = 4000
+let doubt: ReturnType<typeof setTimeout> | undefined
 
 /** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
 let snapshots = new AbortController()
@@ -98,7 +98,7 @@ export const useVarietyStore = defineStore('variety', {
     stock: {} as Stock,
     /** The symbol of a running replay. */
     replayStock: {} as Stock,
-    /** There has been no tick connection for a while. */
+    /** No tick can come, or none has for so long that some may be missing. */
     isCutOff: false,
     /** The newest price is from before: the market may be elsewhere by now. */
     hasOldPrice: false,
@@ -150,22 +150,17 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
-    /** The price on show is the newest. While no tick can come, that has to be asked again. */
+    /** The price on show is the newest. */
     notePrice(): void {
       this.hasOldPrice = false
-      clearTimeout(lifeTimer)
-      if (this.isCutOff) {
-        lifeTimer = setTimeout(() => {
-          this.hasOldPrice = true
-        }, longestLife)
-      }
+      clearTimeout(doubt)
+      doubt = undefined
     },
 
-    /** The tick connection has been away for a while, and may stay so: some networks never let it through. */
+    /** Some networks never let a tick through. */
     loseTicks(): void {
       if (this.isCutOff) return
       this.isCutOff = true
-      this.hasOldPrice = true
       this.getSnapshotData()
     },
 
@@ -252,6 +247,9 @@ export const useVarietyStore = defineStore('variety', {
       const question = {}
       newestQuestion = question
       const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
+      doubt ??= setTimeout(() => {
+        this.hasOldPrice = true
+      }, patience)
       try {
         await askUntilAnswered({
           ask: async () => {
@@ -271,10 +269,10 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     addSnapshot(tick: Tick): void {
-      this.notePrice()
       const { time = 0 } = tick
       const known = Number(this.stock.time) || 0
       if (time + snapshotStep <= known) return
+      this.notePrice()
       // Where no tick comes, it moves the chart, which gets all later bars from the service.
       const isNews = this.isCutOff && time > known
       const isInNewestBar = time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
@@ -283,20 +281,13 @@ export const useVarietyStore = defineStore('variety', {
       if (isNews && !isInNewestBar) eventBus.emit('barsMissed')
     },
 
-    /** At what the symbol cost then, nobody trades any more. */
-    forgetPrices(): void {
-      delete this.stock.askPrice
-      delete this.stock.bidPrice
-    },
-
     /**
      * Every account has terms and prices of its own for the symbol: on another one nobody trades by those of the one before. A replay, which
      * trades on neither, asks for them at its end.
      */
     changeAccount(isOther: boolean): void {
       if (isOther) {
-        delete this.stock.tradeRight
-        this.forgetPrices()
+        for (const field of ['tradeRight', 'askPrice', 'bidPrice'] as const) delete this.stock[field]
       }
       this.subscribeTicks()
       if (!this.stock.symbolId || useReplayStore().isReplay) return
