@@ -117,7 +117,7 @@ abstract class Device {
       return
     }
     const chart = this.charts.find((record) => record.name === name)
-    const { panelInfo = {}, drawList = [] } = chart ?? {}
+    const { panelInfo = { period: '', k_line_type: 0 }, drawList = [] } = chart ?? {}
     const value = `${luck.below(1e9)}`
     if (luck.happens(0.15)) {
       const field = luck.one(['period', 'k_line_type'] as const)
@@ -254,6 +254,8 @@ class OlderPage extends Device {
         const list = await this.service.call(this, () => [...this.service.charts.values()])
         isAsked = true
         for (const record of list) this.hear(record)
+        const served = new Set(list.map(({ name }) => name))
+        this.charts = this.charts.filter(({ name }) => served.has(name) || this.unsent.has(name))
         for (const record of this.charts.filter(({ name }) => this.unsent.has(name))) {
           const names = this.unsent.get(record.name)
           this.service.push(this, record)
