@@ -1,4 +1,4 @@
-/** One finger on the plot moves the chart. Outside full screen the page may take the touch instead: the first step decides. */
+/** One finger on the plot moves the chart. Outside full screen the page may take the touch instead: how it begins decides. */
 import { webChart_ChangePanelDisplayArea } from '../axes/viewport'
 import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { webchart_kLineJump_flash } from '../render/jumpFlash'
@@ -11,6 +11,8 @@ import type { ChartTouch, Gesture } from './gesture'
 
 /** A finger that has rested this long, in ms, before it lifts leaves the chart where it is. */
 const restsAfter = 30
+/** px that tell where a finger goes: it rolls a little before that. Page and chart rest until then. */
+const tellsDirection = 5
 /** Places of the finger that tell how fast it was: five steps. */
 const trailLength = 6
 
@@ -35,7 +37,7 @@ function speedOf(trail: readonly Place[]): number {
 }
 
 export class ChartDrag implements Gesture {
-  private isForPage: boolean | undefined
+  private isForChart: boolean | undefined
   /** Where the finger was when the view had its committed position. */
   private origin: Place
   private readonly trail: Place[]
@@ -49,7 +51,7 @@ export class ChartDrag implements Gesture {
   }
 
   move(touch: ChartTouch): boolean {
-    if (this.belongsToPage(touch)) return false
+    if (!this.belongsToChart(touch)) return false
     const { panel, trail } = this
     noteMovement()
     if (engine.customXOffset) {
@@ -67,10 +69,11 @@ export class ChartDrag implements Gesture {
   }
 
   /** While the price scale is automatic, the chart has no use for a finger that moves up or down. */
-  private belongsToPage({ clientX, clientY }: Place): boolean {
-    if (!this.panel.y_axis.fixed || engine._chartFullScreen !== fullScreenMode.NONE) return false
-    this.isForPage ??= Math.abs(clientX - this.start.clientX) < Math.abs(clientY - this.start.clientY)
-    return this.isForPage
+  private belongsToChart({ clientX, clientY }: Place): boolean {
+    if (!this.panel.y_axis.fixed || engine._chartFullScreen !== fullScreenMode.NONE) return true
+    const [x, y] = [clientX - this.start.clientX, clientY - this.start.clientY].map(Math.abs)
+    if (Math.hypot(x, y) >= tellsDirection) this.isForChart ??= x >= y
+    return this.isForChart ?? false
   }
 
   end({ time }: ChartTouch): void {

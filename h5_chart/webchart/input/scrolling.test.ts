@@ -8,7 +8,7 @@ import type { _PanelParam } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
 import { tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { fullScreenMode } from '../vocabulary/enumerations'
+import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { coastStep } from './coasting'
 
 const { NONE, VERTICAL } = fullScreenMode
@@ -33,18 +33,42 @@ const frames = async (count: number) => {
   for (let i = 0; i < count; i++) await new Promise(requestAnimationFrame)
 }
 
-test.each([
-  ['mostly down', 3, 10, 'automatic', NONE, [true, 0, 0]],
-  ['as much right as down', 5, 5, 'automatic', NONE, [false, 105, 0]],
-  ['mostly down', 3, 10, 'automatic', VERTICAL, [false, 103, 0]],
-  ['mostly down', 3, 10, 'set by hand', NONE, [false, 103, 10]],
+test.each<[string, [number, number][], string, FullScreenMode, [boolean, number, number]]>([
+  ['mostly down', [[3, 10]], 'automatic', NONE, [true, 0, 0]],
+  ['as much right as down', [[5, 5]], 'automatic', NONE, [false, 105, 0]],
+  // A thumb rolls a little before it goes, and iPhones report every pixel of that.
+  [
+    'a little down, then right',
+    [
+      [0, 1],
+      [3, 3],
+      [8, 3],
+    ],
+    'automatic',
+    NONE,
+    [false, 108, 0],
+  ],
+  [
+    'a little right, then down',
+    [
+      [1, 0],
+      [3, 2],
+      [3, 9],
+    ],
+    'automatic',
+    NONE,
+    [true, 0, 0],
+  ],
+  ['mostly down', [[3, 10]], 'automatic', VERTICAL, [false, 103, 0]],
+  ['mostly down', [[3, 10]], 'set by hand', NONE, [false, 103, 10]],
 ])(
-  'a first step %s (%i, %i), %s scale, full screen %i: the page scrolls, the chart moves',
-  (_, dx, dy, scale, full, expected) => {
+  'a finger that goes %s (%j), %s scale, full screen %i: the page scrolls, the chart moves',
+  (_, steps, scale, full, expected) => {
     panel.y_axis.fixed = scale === 'automatic'
     engine._chartFullScreen = full
     const finger = touchAt(x, y)
-    finger.moveTo(x + dx, y + dy)
+    for (const [dx, dy] of steps) finger.moveTo(x + dx, y + dy)
+    const [dx, dy] = steps[steps.length - 1]
     const pageScrolls = finger.moveTo(x + dx + 100, y + dy)
     expect([pageScrolls, panel.xOffset - 3000, panel.yOffset]).toEqual(expected)
     finger.lift(100)

@@ -270,11 +270,11 @@ test('a finger on a chart that coasts flicks it on, and takes no drawing along',
 test('a tap that strays flicks no chart on, which the next tap would only stop', async () => {
   const line = addDrawing(T.SLASH, [-900, 60], [900, 60])
   const finger = touchAt(200, 150)
-  finger.moveTo(204, 152)
+  finger.moveTo(205, 152)
   finger.lift()
   await new Promise(requestAnimationFrame)
   tapAt(200, 60)
-  expect([panel.xOffset, line.status]).toEqual([1004, status.be_selected])
+  expect([panel.xOffset, line.status]).toEqual([1005, status.be_selected])
 })
 
 test.each([
