@@ -5,9 +5,9 @@
  */
 import { _h_filterDifferentValue, type Difference, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dispatch'
-import { anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
+import { anchorBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
-import { contentOf } from '../objects/passing'
+import { contentOf, isSameObject } from '../objects/passing'
 import { selectObject, tellSelectedLater, webChartUnselectedAll } from '../objects/selection'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { webChart_refresh_now } from '../render/frameLoop'
@@ -30,7 +30,8 @@ const placesOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x
 
 export class HeldDrawing implements Gesture {
   private readonly before: ReturnType<typeof contentOf>
-  private placesBefore: readonly Point[] = []
+  /** Of its points. Some tools paint them where their times and prices aren't. */
+  private readonly placesBefore: readonly Point[]
   /** Where on the display canvas the finger has taken the drawing, and where it has brought it. */
   private readonly start: Point
   private place: Point
@@ -52,6 +53,7 @@ export class HeldDrawing implements Gesture {
     this.start = { x: touch.offsetX, y: touch.offsetY }
     this.place = this.start
     this.before = contentOf(drawing)
+    this.placesBefore = drawing.points.map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y }))
     createMiniWindow(touch, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
     webChart_refresh_now(panel)
@@ -77,14 +79,12 @@ export class HeldDrawing implements Gesture {
 
   /** The drawing as it was, whatever the magnet and the way have made of it, with its points on the display canvas. */
   private takeAnew(): void {
-    const { drawing, panel } = this
+    const { drawing, placesBefore } = this
     this.putBack()
-    convertPanelIdxPrice2PanelXy(drawing, panel)
-    for (const point of drawing.points) {
-      const [x, y] = [point.x + panel.x, point.y + panel.y]
+    drawing.points.forEach((point, i) => {
+      const { x, y } = placesBefore[i] ?? point
       Object.assign(point, { ing: 1, x, y, xEditing: x, yEditing: y })
-    }
-    this.placesBefore = placesOf(drawing)
+    })
     this.place = this.start
   }
 
@@ -187,7 +187,9 @@ export class HeldDrawing implements Gesture {
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
     const difference = this.difference()
-    if (difference) webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
+    // What follows from its points may look changed until the next paint.
+    if (!difference || isSameObject(before, contentOf(drawing))) return
+    webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
   }
 
   private difference(): Difference | undefined {

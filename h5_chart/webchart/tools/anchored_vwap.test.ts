@@ -115,6 +115,14 @@ test('its anchor alone moves, never into the future, and waits for a bar that is
   expect(drawing.points[0].t).toBe(bars[10].t)
   const { average } = expected(10)
   expect(drawing.dataRemember.data.res[0]).toBeCloseTo(average)
+  // Up and down it has nowhere to go.
+  const steps = () => webchart_history_center.data.main.h.length
+  const before = steps()
+  const upwards = holdAt(panel.x + xOf(10), panel.y + drawing.points[0].y)
+  upwards.moveTo(panel.x + xOf(10), panel.y + drawing.points[0].y - 30)
+  upwards.lift()
+  webChart_refresh_now(panel)
+  expect([drawing.points[0].t, steps()]).toEqual([bars[10].t, before])
 
   const anchorTime = drawing.points[0].t
   for (const loaded of [bars.slice(50), bars.slice(0, 5)]) {

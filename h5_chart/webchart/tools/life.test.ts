@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { webchart_history_center } from '../history/log'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { getMouseInDrawObj, isMouseInSomeObj, objectUnderFinger } from '../objects/hitTest'
@@ -169,6 +170,19 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   }
   panel.magnet_type = magnetType.NONE
 
+  // A tap changes nothing, at any zoom.
+  for (const isZoomedIn of [true, false]) {
+    for (let i = 0; i < 5; i++) webChart_ChangePanelRateLevel(panel, isZoomedIn, -1)
+    webChart_refresh_now(panel)
+    const painted = contentOf(drawing)
+    const { x, y } = findGrip(drawing)
+    tapAt(x, y)
+    removeEditText()
+    expect(contentOf(drawing)).toEqual(painted)
+    webChart_refresh_now(panel)
+    expect(contentOf(drawing)).toEqual(painted)
+  }
+
   // As a whole, and by each handle; undo takes it back to where it stood.
   drag(findGrip(drawing), 3 * panel.wItem, 15)
   const [[t], [movedTo]] = [stood, standsAt(drawing)].map((points) => points[bodyPoints[type] ?? 0])
@@ -220,6 +234,17 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   webchart_history_center.cancel('main')
   expect(drawings()).toHaveLength(1)
   expect(failures).not.toHaveBeenCalled()
+})
+
+test('the end of an angle line, which stands at its time no more after a zoom, goes with the finger from where it is', () => {
+  openChart()
+  const line = place(webChart_ToolType.TREND_ANGLE)
+  for (let i = 0; i < 10; i++) webChart_ChangePanelRateLevel(panel, true, -1)
+  webChart_refresh_now(panel)
+  const { x, y } = line.points[1]
+  drag({ x, y }, 0, -20)
+  expect(Math.abs(line.points[1].x - x)).toBeLessThan(panel.wItem)
+  expect(line.points[1].y).toBeCloseTo(y - 20, 0)
 })
 
 test('every handle of what is selected is taken where it is painted, whatever newer drawing lies there', () => {

@@ -15,23 +15,31 @@ type Context = CanvasRenderingContext2D
 interface AngleOptions extends LineOptions {
   /** Degrees, once the line has been painted. */
   angle?: number
+  /** While a finger moves it. */
+  _isDraging?: boolean
 }
 
 const radius = 50
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 
 function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
-  const { status, points, angle: keptAngle, distance } = drawing
-  const isInHand = status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.new_one
-  if (!isInHand && keptAngle && distance) placeEnd(drawing, keptAngle, distance, panel)
+  const { points, angle: keptAngle, distance } = drawing
+  const isKept = keptAngle !== undefined && distance && !isTurned(drawing)
+  if (isKept) placeEnd(drawing, keptAngle, distance, panel)
   if (paintLine(ctx, drawing, panel)) {
     const [p1, p2] = points
     const angle = angleBetween(p1, p2)
-    if (tellsInfo(drawing)) Object.assign(drawing, { angle, distance: Math.hypot(p2.x - p1.x, p2.y - p1.y) })
+    if (!isKept && tellsInfo(drawing)) {
+      Object.assign(drawing, { angle, distance: Math.hypot(p2.x - p1.x, p2.y - p1.y) })
+    }
     paintAngle(ctx, drawing, angle)
   }
   _draw_all_inflextion_point(ctx, drawing)
 }
+
+/** A finger makes it, or has one of its points. */
+const isTurned = ({ status, edit_status, _isDraging }: Drawing<AngleOptions>): boolean =>
+  status === webChart_DrawObjStatus.new_one || (_isDraging === true && edit_status !== 'move')
 
 /** Puts the second point where the angle and the length want it. */
 function placeEnd({ points: [p1, p2] }: Drawing, angle: number, distance: number, panel: _PanelParam): void {
