@@ -3,10 +3,13 @@ import { expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage } from './chartPage'
+import { type Device, startTwo } from './device'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
 setStage()
+
+const movingAverage = 208
 
 test('a time to move to is marked three times, and bars are loaded for it only when it is out of sight', async () => {
   const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
@@ -180,4 +183,40 @@ test('a screenshot is saved without the pictures whose hosts take the connection
   await page.waitForFunction(() => 'saved' in window)
   await page.locator('.van-toast').waitFor({ state: 'hidden' })
   expect([...awaited]).toEqual(expect.arrayContaining(['/img/ownHeader.svg', '/img/avatar.svg']))
+})
+
+test('what a sheet changes is on the user’s other phone, and stays when that draws; what it only tries on is saved with no other change', async () => {
+  const [first, second] = await startTwo()
+  const { page } = first.chart
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().tap()
+  const isClosed = () => page.locator('.sheet').waitFor({ state: 'detached' })
+  /** Whether the chart has grid lines, the colour of the first line, and how many objects there are. */
+  const look = ({ chart }: Device) =>
+    chart.page.evaluate(() => {
+      const { webChartPanelArray, _drawObjArray, webChart_GetAllDrawIndexFromPanel } = Object(window)
+      const [{ name, coodGrid_visibility }] = webChartPanelArray
+      const { lineColor } = _drawObjArray.find(({ type }: { type: number }) => type === 6)
+      return [coodGrid_visibility, lineColor, webChart_GetAllDrawIndexFromPanel(name).length]
+    })
+  const [, colour] = await look(first)
+
+  await tap('More')
+  await page.getByText('Settings', { exact: true }).tap()
+  await page.getByRole('switch', { name: 'Show Grid Lines' }).tap()
+  await expect.poll(() => look(second)).toEqual([false, colour, 1])
+  await tap('Close')
+  await isClosed()
+  await second.draw(300)
+  await expect.poll(() => look(first)).toEqual([false, colour, 2])
+
+  await first.tap(200)
+  await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
+  await first.chart.tapSeen(page.locator('.sheet').getByRole('button', { name: 'Customize' }))
+  await tap('#4caf50')
+  await expect.poll(() => look(first)).toEqual([false, '#4caf50ff', 2])
+  await first.chart.addIndicators(movingAverage)
+  await expect.poll(() => look(second)).toEqual([false, colour, 3])
+  await first.chart.call('getHasDialog')
+  await isClosed()
+  expect(await look(first)).toEqual([false, colour, 3])
 })

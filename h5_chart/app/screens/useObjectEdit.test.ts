@@ -235,4 +235,7 @@ test('what is only tried out is in no saved chart, and is told to no other devic
     screen[end]()
     expect([line.lineWidth, atRest(line).lineWidth, takeChanged('main')]).toEqual([kept, kept, names])
   }
+  edit<{ lineColor: string }>(line).settings.lineColor = '#123456'
+  webchart_history_center.cancel('main')
+  expect(takeChanged('main'), 'undone beside a sheet that tries something else').toEqual([line.name])
 })

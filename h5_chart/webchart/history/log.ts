@@ -2,7 +2,8 @@
  * Undo and redo. Each chart has a log of the user's operations, in memory only. Who performs an operation records it with
  * `set`; how a kind is undone and repeated stands in `methods`, where the kind's owner puts it.
  */
-import { atRest, isSameObject } from '../objects/passing'
+import { _webchart_obj_copy } from '../objects/drawObj'
+import { isSameObject, settle } from '../objects/passing'
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
 import {
@@ -12,6 +13,7 @@ import {
   webChart_GetPanelParamByName,
 } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
+import type { DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -48,16 +50,17 @@ const namesOn = (mainPanelName: string) =>
 
 /**
  * Call it before a step, and what it gives after it: then it tells what has really changed. Another device may have deleted
- * what the step is about, or have brought it back.
+ * what the step is about, or have brought it back. An open sheet may try something on it: that is there before and after.
  */
 function watchChart(mainPanelName: string, concerned: readonly string[]): () => string[] {
   const before = namesOn(mainPanelName)
-  const objects = concerned.flatMap((name) => webChart_GetObjByName(name) ?? []).map(atRest)
+  const copy = (obj: DrawObj) => settle(_webchart_obj_copy(obj, true))
+  const objects = concerned.flatMap((name) => webChart_GetObjByName(name) ?? []).map(copy)
   return () => {
     const after = namesOn(mainPanelName)
     const changed = objects.filter((old) => {
       const now = webChart_GetObjByName(old.name)
-      return now && !isSameObject(old, atRest(now))
+      return now && !isSameObject(old, copy(now))
     })
     return [
       ...concerned.filter(isPanelField),

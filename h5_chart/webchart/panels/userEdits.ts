@@ -42,22 +42,18 @@ type Fields = Difference['from']
 
 /** The fields that become others, also those that an older record never had. */
 function differenceTo(record: object, values: Fields): Difference | undefined {
-  const known = new Map<string, unknown>(Object.entries(record))
-  const added = Object.keys(values).filter((field) => known.get(field) === undefined && values[field] !== undefined)
-  const changes = _h_filterDifferentValue(record, values)
-  if (added.length === 0) return changes
-  return {
-    from: { ...changes?.from, ...Object.fromEntries(added.map((field) => [field, undefined])) },
-    to: {
-      ...changes?.to,
-      ..._webchart_obj_copy(Object.fromEntries(added.map((field) => [field, values[field]])), true),
-    },
+  const { from, to }: Difference = _h_filterDifferentValue(record, values) ?? { from: {}, to: {} }
+  for (const [field, value] of Object.entries(values)) {
+    if (value === undefined || Reflect.get(record, field) !== undefined) continue
+    from[field] = undefined
+    to[field] = _webchart_obj_copy(value, true)
   }
+  return Object.keys(to).length > 0 ? { from, to } : undefined
 }
 
 const isSwitch = (field: string): boolean => field.endsWith('_visibility')
 
-/** Without a chart there is nothing to change. `false` makes no step. */
+/** Fields of a chart itself: its switches, colours and display. Without a chart there is nothing to change; `false` makes no step. */
 export function changePanel(panel: _PanelParam | undefined, values: Partial<_PanelParam>, step?: Step | false): void {
   const changes = panel && differenceTo(asKept(panel), values)
   if (!changes) return
