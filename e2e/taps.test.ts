@@ -86,7 +86,12 @@ test('the second half of a double tap presses neither what has come nor what has
   await open()
   const period = async () => (await chart.store<{ currentPeriod: { name: string } }>('chart')).currentPeriod.name
   const before = await period()
-  for (const gap of [60, 300]) {
+  // A busy phone tells the page late of the finger.
+  for (const [gap, busy] of [
+    [60, 0],
+    [300, 0],
+    [200, 600],
+  ]) {
     await chart.page.locator('.quick-bar .more').tap()
     const close = chart.page.locator('.sheet').getByLabel('Close').first()
     await close.waitFor()
@@ -94,7 +99,11 @@ test('the second half of a double tap presses neither what has come nor what has
     const place = await middleOf(close)
     await hand.tap(place)
     await chart.page.waitForTimeout(gap)
+    const work = chart.page.evaluate((ms) => {
+      for (const end = performance.now() + ms; performance.now() < end; );
+    }, busy)
     await hand.tap(place)
+    await work
     await look()
     expect([await period(), await chart.page.locator('.sheet').count()], `${gap} ms`).toEqual([before, 0])
   }

@@ -12,8 +12,17 @@ const doubleTapTime = 400
 const spread = 24
 /** px that a finger may stray in a tap. */
 const reach = 10
-/** px that a control may move without giving its place to another one. */
+/** px that a control may move or grow without giving its place to another one. */
 const unseenWay = 2
+
+/** ms */
+const longestDelay = 10_000
+/** When a finger came down, by the clock of `performance`: a busy page learns of it late. */
+export function touchTime({ timeStamp }: Event): number {
+  const now = performance.now()
+  // Some web views time events by another clock.
+  return timeStamp <= now && now - timeStamp < longestDelay ? timeStamp : now
+}
 
 interface Place {
   readonly x: number
@@ -21,10 +30,6 @@ interface Place {
 }
 const distance = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
 const placeOf = ({ touches: [{ clientX: x, clientY: y }] }: TouchEvent): Place => ({ x, y })
-const cornerOf = (control: Element): Place => {
-  const { left: x, top: y } = control.getBoundingClientRect()
-  return { x, y }
-}
 
 /** What a finger has moved itself hasn't come: a wheel stays the same one, whatever date is under the finger. */
 const controls = 'button, a, input, textarea, label, .van-picker-column'
@@ -34,7 +39,7 @@ interface Press {
   readonly place: Place
   readonly control: Element
   /** Where the control stood. */
-  readonly corner: Place
+  readonly box: DOMRect
   readonly time: number
 }
 /** The newest finger, until it drags or has clicked. */
@@ -61,12 +66,15 @@ function hasChanged(control: Element, since: number): boolean {
   return false
 }
 
+function hasMoved({ control, box }: Press): boolean {
+  const now = control.getBoundingClientRect()
+  return (['left', 'top', 'right', 'bottom'] as const).some((side) => Math.abs(now[side] - box[side]) > unseenWay)
+}
+
 /** Whether a control has come to where another one was pressed. */
-const hasCome = (control: Element, { control: before, corner, time }: Press, since: number) =>
-  control !== before &&
-  (hasChanged(control, since) ||
-    hasChanged(before, since) ||
-    (time >= since && distance(cornerOf(before), corner) > unseenWay))
+const hasCome = (control: Element, before: Press, since: number) =>
+  control !== before.control &&
+  (hasChanged(control, since) || hasChanged(before.control, since) || (before.time >= since && hasMoved(before)))
 
 function comeDown(event: TouchEvent): void {
   if (event.touches.length > 1) {
@@ -77,10 +85,10 @@ function comeDown(event: TouchEvent): void {
   const place = placeOf(event)
   // Browsers move a tap to the nearest control, and not always the touch and the click to the same one.
   const control = controlOf(document.elementFromPoint(place.x, place.y) ?? (event.target as Element))
-  const time = performance.now()
+  const time = touchTime(event)
   if (tap && distance(place, tap.place) > spread) tap = undefined
-  const isVoid = tap !== undefined && hasCome(control, tap, time - doubleTapTime)
-  finger = { place, control, corner: cornerOf(control), time, isVoid }
+  const isVoid = hasChanged(control, time) || (tap !== undefined && hasCome(control, tap, time - doubleTapTime))
+  finger = { place, control, box: control.getBoundingClientRect(), time, isVoid }
   // A control that shuts itself for a moment, such as BUY, takes the next tap as well. Until then its holder is touched.
   const isShut = tap?.control.matches(':disabled') && tap.control.parentElement?.contains(control)
   if (!isVoid && !isShut) tap = finger
@@ -104,7 +112,7 @@ function forget(): void {
 
 /** From here on the page answers the tap. */
 function lift(): void {
-  if (tap) tap = { ...tap, time: performance.now() }
+  if (tap === finger && tap) tap = { ...tap, time: performance.now() }
 }
 
 function click(event: MouseEvent): void {
@@ -122,6 +130,7 @@ function click(event: MouseEvent): void {
 export function guardTaps(): void {
   const hearing = { capture: true, passive: true }
   addEventListener('touchstart', comeDown, hearing)
+  // What a finger does that does nothing reaches no listener after this one.
   for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
     addEventListener(type, stopVoid, hearing)
   }

@@ -9,6 +9,7 @@
  */
 import type { Directive } from 'vue'
 import { openDialogs } from '../host/dialogs'
+import { touchTime } from '../tapGuard'
 
 /** ms that it takes to read what a tap would do by now. A double tap is quicker. */
 export const readingTime = 500
@@ -134,15 +135,10 @@ const look = () => {
   for (const sight of sights.values()) sight.look()
 }
 
-/** ms */
-const longestDelay = 10_000
-
-function comeDown({ timeStamp, target }: Event): void {
-  const now = performance.now()
-  // A busy page learns of the finger late. Some web views time events by another clock.
-  downAt = timeStamp <= now && now - timeStamp < longestDelay ? timeStamp : now
+function comeDown(event: Event): void {
+  downAt = touchTime(event)
   for (const [control, sight] of sights) {
-    sight.isClear = sight.look() && control.contains(target as Node) && !sheetBeside(control)
+    sight.isClear = sight.look() && control.contains(event.target as Node) && !sheetBeside(control)
   }
 }
 
