@@ -17,14 +17,27 @@ function require(path: string): object {
   return modules[path]
 }
 
+/**
+ * An iPhone applies no late style sheet while it waits for another, but doesn't wait for one that is for print. So each is
+ * until it has come. By its attribute, older browsers would load it anew.
+ */
+function styleSheet(href: string): HTMLLinkElement {
+  const sheet = { rel: 'stylesheet', href, fetchPriority: 'high' }
+  const link = Object.assign(document.createElement('link'), sheet, { media: 'print' })
+  // Pictures of the page are painted from a copy.
+  link.cloneNode = () => Object.assign(document.createElement('link'), sheet)
+  link.addEventListener('load', () => {
+    link.sheet!.media.mediaText = 'all'
+  })
+  return link
+}
+
 /** Scripts and styles come through elements: a page that was opened from a file may not fetch. */
 function bring(path: string): Promise<unknown> {
   files[path] ??= new Promise((resolve, reject) => {
-    const isStyle = path.endsWith('.css')
-    const element = Object.assign(
-      document.createElement(isStyle ? 'link' : 'script'),
-      isStyle ? { rel: 'stylesheet', href: path } : { src: path },
-    )
+    const element = path.endsWith('.css')
+      ? styleSheet(path)
+      : Object.assign(document.createElement('script'), { src: path })
     element.onload = resolve
     element.onerror = () => {
       files[path] = undefined
