@@ -5,6 +5,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 import { missingSettings } from './h5_chart/settings.ts'
 import { classicScripts } from './scripts/classicScripts.ts'
+import { oldStyles } from './scripts/oldStyles.ts'
 import { startGroups } from './scripts/startGroups.ts'
 import { textParts } from './scripts/textParts.ts'
 
@@ -39,7 +40,7 @@ const namesMissingSettings: Plugin = {
 export default defineConfig({
   root: fileURLToPath(new URL('h5_chart', import.meta.url)),
   base: './',
-  plugins: [vue(), classicScripts(), textParts(), enginePictures, namesMissingSettings],
+  plugins: [vue(), classicScripts(), oldStyles, textParts(), enginePictures, namesMissingSettings],
   build: {
     outDir: fileURLToPath(new URL('dist/h5_chart', import.meta.url)),
     emptyOutDir: true,

@@ -241,7 +241,7 @@ function hearLate(page: Page): void {
 }
 
 /** Runs in the page before anything else: its clock is the market's. */
-function followClock({ now, readAt, speed }: { now: number; readAt: number; speed: number }): void {
+export function followClock({ now, readAt, speed }: { now: number; readAt: number; speed: number }): void {
   const RealDate = Date
   const marketTime = () => Math.floor(now + (RealDate.now() - readAt) * speed)
   window.Date = new Proxy(RealDate, {

@@ -19,7 +19,7 @@ export class Hand {
   /** What the browser hasn't confirmed yet. A finger doesn't wait for the page either. */
   private sent: Promise<unknown>[] = []
 
-  private constructor(private readonly input: CDPSession) {}
+  constructor(private readonly input: Pick<CDPSession, 'send'>) {}
 
   static async on(page: Page): Promise<Hand> {
     return new Hand(await page.context().newCDPSession(page))

@@ -10,6 +10,11 @@ import 'core-js/es/string/match-all'
 import 'core-js/es/string/replace-all'
 import 'core-js/web/queue-microtask'
 import 'core-js/web/structured-clone'
+import ResizeObserver from 'resize-observer-polyfill'
+
+window.ResizeObserver ??= ResizeObserver
+// It only draws the eye to a value that has been set right.
+Element.prototype.animate ??= () => {}
 
 // Lists of children, of elements and of fragments.
 for (const { prototype } of [Element, DocumentFragment]) {

@@ -6,8 +6,8 @@ import { filesOf, type Middleware } from '../http'
 const here = fileURLToPath(new URL('.', import.meta.url))
 const built = fileURLToPath(new URL('../../dist/h5_chart', import.meta.url))
 
-/** A host injects its bridge before the page's own scripts run. Outside the host page this does nothing. */
-const bridge = 'parent.phone?.enter(window)'
+/** A host injects its bridge before the page's own scripts run. Outside the host page this does nothing. Old web views read it, too. */
+const bridge = 'parent.phone && parent.phone.enter(window)'
 export const bridgeTag = { tag: 'script', children: bridge, injectTo: 'head-prepend' } as const
 
 export const builtChart = filesOf('/chart/', built, (html) =>
