@@ -47,8 +47,9 @@ export function lineInBox([p1, p2]: readonly Point[], { value }: Level<unknown>,
 }
 
 export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOptions> {
-  bounds({ priceSteps }: Drawing<BoxOptions>, places: readonly Point[]): Bounds {
-    return boundsOfGrid(places, farthestLevel(priceSteps, 'select', 'val'))
+  bounds({ priceSteps, timeSteps }: Drawing<BoxOptions>, places: readonly Point[]): Bounds {
+    const [along, across] = [priceSteps, timeSteps].map((steps) => farthestLevel(steps, 'select', 'val'))
+    return boundsOfGrid(places, across, along)
   }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<BoxOptions>): void {

@@ -190,7 +190,8 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
 
 export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
   override bounds(square: Square, places: readonly Point[]): Bounds {
-    return boundsOfGrid(places, sidesOf(square))
+    const sides = sidesOf(square)
+    return boundsOfGrid(places, sides, sides)
   }
 
   protected override gridOf(points: readonly Point[]): Grid {

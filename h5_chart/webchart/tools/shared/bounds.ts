@@ -92,10 +92,10 @@ export function boundsOfFan(
 /** px for labels beside a grid. */
 export const gridRoom = 150
 
-/** For a grid that goes on to the sides, and up and down to a multiple of the distance of its points. */
-export function boundsOfGrid(places: readonly Point[], far: number): Bounds {
-  const { top, bottom } = boundsAround(places, 0, 0)
-  return boundsAround(places, Number.POSITIVE_INFINITY, far * (bottom - top) + gridRoom)
+/** For a grid that goes on beyond its points, to the sides and up and down by these multiples of their distance. */
+export function boundsOfGrid(places: readonly Point[], across: number, along: number): Bounds {
+  const { left, top, right, bottom } = boundsAround(places, 0, 0)
+  return boundsAround(places, across * (right - left) + gridRoom, along * (bottom - top) + gridRoom)
 }
 
 /**
