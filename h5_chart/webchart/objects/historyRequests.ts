@@ -11,8 +11,8 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { isIndexNeedDraw } from './indicatorResults'
 
-/** An average that began longer ago, such as that of a year on minutes, has no values. */
-const mostBarsBeyondView = 10_000
+/** A day on 5 seconds has as many. An average that began longer ago, such as that of a year on minutes, has no values. */
+const mostBarsBeyondView = 18_000
 
 export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   // Some call a moment late, when the chart may be gone.
