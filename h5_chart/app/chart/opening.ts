@@ -57,7 +57,6 @@ export function useOpening(getStockData: GetStockData) {
     }
     if (!chart.areChartsKnown) chart.begunChart = { name: saved.name, before: saved }
     variety.giveToChart()
-    chart.keepChange()
     return panel
   }
 

@@ -178,7 +178,7 @@ export function useChartSaving(
   function keepChange(): void {
     notePanel()
     if (useReplayStore().isReplay) return
-    waiting ??= { since: Date.now() }
+    waiting ??= { since: performance.now() }
     waitToSave()
   }
 
@@ -186,7 +186,7 @@ export function useChartSaving(
   function waitToSave(): void {
     if (!waiting) return
     clearTimeout(waiting.timer)
-    const left = waiting.since + longestWait - Date.now()
+    const left = waiting.since + longestWait - performance.now()
     waiting.timer = setTimeout(saveNow, touchChart.value ? left : Math.min(left, saveDelay))
   }
 
