@@ -242,7 +242,7 @@ test('a player keeps its proportions in the boxes that articles build for one, a
     'style="height: 25rem"',
   ]
   const content = `${player('position: relative; height: 0; padding-bottom: 56.25%; overflow: hidden')}${player('height: 700px', '700')}
-    <p id="under">under</p>${charts.map((size) => `<iframe class="chart" ${size}>No frames here.</iframe>`).join('')}<table width="300"><tr><td width="20">2026-12-24</td><td id="text">${'a comfortable line '.repeat(6)}</td>
+    <p id="under">under</p><iframe id="counter" width="1" height="1" style="position: fixed; width: 100%"></iframe>${charts.map((size) => `<iframe class="chart" ${size}>No frames here.</iframe>`).join('')}<table width="300"><tr><td width="20">2026-12-24</td><td id="text">${'a comfortable line '.repeat(6)}</td>
     <td>${'The rate stays where it is. '.repeat(3)}</td></tr></table>`
   const page = await open('article', { news: { newsId: 1, content } })
   const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!
@@ -253,6 +253,7 @@ test('a player keeps its proportions in the boxes that articles build for one, a
   }
   expect(second.y - first.y - first.height).toBeLessThan(40)
   expect((await boxOf('#under')).y - second.y - second.height).toBeLessThan(40)
+  expect(await page.locator('#counter').isVisible()).toBe(false)
   for (const chart of await page.locator('.chart').all())
     expect(await chart.boundingBox()).toMatchObject({ width: 350, height: 400 })
   const text = await boxOf('#text')

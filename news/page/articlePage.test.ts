@@ -247,8 +247,11 @@ test('what an article measures in rem is as large as its maker saw it, and its w
   expect(styles.map(({ position }) => position).join('')).toBe('')
 
   const words = 'aria-label="1.5rem"><title>1.5rem</title></text>'
-  render({ content: `<svg><text x="1rem" dy="-.5rem" stroke-dasharray="1rem, 2 3%" ${words}</svg>` })
-  expect($('.news_details svg').innerHTML).toBe(`<text x="16px" dy="-8px" stroke-dasharray="16px, 2 3%" ${words}`)
+  const drawing = (rem: string, half: string) =>
+    `<text x="${rem}" dy="-${half}" stroke-dasharray="${rem}, 2 3%" clip-path="inset(${half})" filter="url(#1rem)" ${words}`
+  render({ content: `<svg>${drawing('1rem', '.5rem')}</svg><math><mspace width="1rem"></mspace></math>` })
+  expect($('.news_details svg').innerHTML).toBe(drawing('16px', '8px'))
+  expect($('.news_details mspace').getAttribute('width')).toBe('16px')
 })
 
 test('a summary that isn’t a text is left out', () => {

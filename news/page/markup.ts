@@ -113,6 +113,10 @@ function frameTable(table: Element): void {
   box.append(table)
 }
 
+/** A hidden frame, such as a counter of readers, needs no room. */
+const isHidden = ({ style, width, height }: HTMLIFrameElement) =>
+  style.display === 'none' || (/^[01]$/.test(width) && /^[01]$/.test(height))
+
 /** What takes any width, such as a chart, was made for its height. A film has none: it keeps the shape of a screen. */
 function ownHeight(frame: HTMLIFrameElement): string {
   const [width, height] = (['width', 'height'] as const).map((side) => plainPixels(frame.style[side] || frame[side]))
@@ -131,8 +135,11 @@ function framePlayer(player: Element): void {
     for (const name of ['height', 'min-height', 'max-height']) style.removeProperty(name)
     if (!around.textContent?.trim()) style.removeProperty('padding')
   }
-  // A hidden frame, such as a counter of readers, needs no room.
-  if (!(player instanceof HTMLIFrameElement) || player.style.display === 'none') return
+  if (!(player instanceof HTMLIFrameElement)) return
+  if (isHidden(player)) {
+    player.style.cssText = 'display: none'
+    return
+  }
   const box = div('player_box')
   box.style.height = ownHeight(player)
   player.removeAttribute('style')

@@ -9,10 +9,11 @@ const parts = /\\.|"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^"')]*\)|[a-z_][\w-
 const inPixels = (style: string) =>
   style.replace(parts, (part, amount: string, unit?: string) => (unit ? `${Number(amount) * 16}px` : part))
 
-/** The attributes that measure a part of a drawing. */
+/** The attributes that measure a part of a drawing or of a formula. */
 const measures = new Set(
   `x y x1 y1 x2 y2 dx dy cx cy r rx ry fx fy fr width height refX refY markerWidth markerHeight textLength startOffset
-  font-size letter-spacing word-spacing baseline-shift stroke-width stroke-dasharray stroke-dashoffset`.split(/\s+/),
+  font-size letter-spacing word-spacing baseline-shift stroke-width stroke-dasharray stroke-dashoffset clip-path filter
+  transform-origin depth linethickness lspace mathsize maxsize minsize rspace voffset`.split(/\s+/),
 )
 
 const isInRem = /\drem/i
@@ -24,7 +25,7 @@ export function settleRem(article: ParentNode): void {
     const { cssText } = element.style
     if (isInRem.test(cssText)) element.style.cssText = inPixels(cssText)
   }
-  for (const part of article.querySelectorAll('svg, svg *')) {
+  for (const part of article.querySelectorAll('svg, svg *, math *')) {
     for (const { name, value } of part.attributes) {
       if (measures.has(name) && isInRem.test(value)) part.setAttribute(name, inPixels(value))
     }
