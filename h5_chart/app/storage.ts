@@ -1,6 +1,7 @@
 /** The page's local storage, its device id and small things around plain records. */
 import { ref } from 'vue'
 import { type ListChange, noteChange, whenWhole } from '../lastChanges'
+import { parseJson } from './net/json'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
 export function ensureStorage(): void {
@@ -25,7 +26,7 @@ whenWhole().then(() => {
 /** JSON read back, other text as it is. */
 export function readText(text = ''): unknown {
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     return text
   }

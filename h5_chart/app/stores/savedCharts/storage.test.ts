@@ -63,10 +63,12 @@ test('a hundred full charts find room; an older version of the page knows the ne
 })
 
 test('damaged records are left out of the stored charts, so that the others can be opened', () => {
-  const whole = { name: 'a', panelInfo: { period: 'M5' } }
+  const whole = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } } }
+  const old = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: 5625 } } }
   for (const [stored, shown] of [
     [[null, 'x', { name: 'b' }, { name: 'c', panelInfo: null }, whole], [whole]],
     [{ a: whole }, []],
+    [[old], [whole]],
   ]) {
     localStorage.setItem('localChartList', JSON.stringify(stored))
     expect(readStoredCharts()).toEqual(shown)

@@ -6,6 +6,7 @@
  */
 import type { IDBPDatabase } from 'idb'
 import type { StoredTexts } from '../../../lastChanges'
+import { parseJson } from '../../net/json'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, readText, removeStorage, writeStorage } from '../../storage'
 import { joinCharts } from './joinedChart'
@@ -208,7 +209,7 @@ async function readDatabase(mine: Shelf): Promise<SyncRecord[]> {
   if (Array.isArray(names) && names.length > 0) {
     try {
       const stored = await (await openDatabase(mine)).getAll(table)
-      charts = readableCharts(stored.map((text) => JSON.parse(String(text)))).filter(({ name }) => names.includes(name))
+      charts = readableCharts(stored.map((text) => parseJson(String(text)))).filter(({ name }) => names.includes(name))
     } catch (error) {
       // Without them nothing may be written there: they may be back with the next start.
       console.warn('Older charts could not be read', error)
