@@ -37,7 +37,7 @@ test('what is missed while a gap is being filled is fetched, too, and a failure 
 })
 
 test('a price of before the phone slept is old, but one of a short glance elsewhere isn’t', () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   const variety = useVarietyStore()
   watchMissedTicks(
@@ -51,6 +51,7 @@ test('a price of before the phone slept is old, but one of a short glance elsewh
       document.dispatchEvent(new Event('visibilitychange'))
       vi.setSystemTime(Date.now() + seconds * 1000)
     }
+    vi.advanceTimersByTime(600)
     return variety.isStale
   }
   expect([isStaleAfter(3), isStaleAfter(20)]).toEqual([false, true])

@@ -13,6 +13,8 @@ import { useVarietyStore } from '../stores/variety'
 
 /** ms for which the page may be hidden, as behind a message, and its prices still count. */
 const longestAbsence = 5000
+/** ms after its return in which a tap doesn't trade yet. A price that is told by then never looks old. */
+const firstLook = 500
 
 export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, reload: () => Promise<void>): void {
   const chart = useChartStore()
@@ -76,7 +78,7 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
       hiddenAt = Date.now()
       return
     }
-    if (Date.now() - hiddenAt >= longestAbsence) useVarietyStore().hasOldPrice = true
+    if (Date.now() - hiddenAt >= longestAbsence) useVarietyStore().doubtPrice(firstLook)
     missed()
   })
 }

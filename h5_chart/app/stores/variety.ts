@@ -58,7 +58,7 @@ const snapshotStep = 1000
 
 /** ms between two questions for a price while no tick can come. */
 const askInterval = 3000
-/** ms without an answer after which the price on show counts as old. */
+/** ms in which a question for the price is answered. */
 const patience = 4000
 let doubt: ReturnType<typeof setTimeout> | undefined
 
@@ -128,6 +128,7 @@ export const useVarietyStore = defineStore('variety', {
         clear(this.stock)
         // What is still to come is about the symbol before.
         snapshots.abort()
+        this.trustPrice()
         symbolRequest?.abort()
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
@@ -135,7 +136,7 @@ export const useVarietyStore = defineStore('variety', {
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       if (isTick) {
         snapshots.abort()
-        this.notePrice()
+        this.trustPrice()
       }
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
@@ -150,11 +151,19 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
-    /** The price on show is the newest. */
-    notePrice(): void {
+    /** Nothing speaks against the price on show. */
+    trustPrice(): void {
       this.hasOldPrice = false
       clearTimeout(doubt)
       doubt = undefined
+    },
+
+    /** Unless the price is told in so many ms, that on show counts as old. */
+    doubtPrice(ms: number): void {
+      clearTimeout(doubt)
+      doubt = setTimeout(() => {
+        this.hasOldPrice = true
+      }, ms)
     },
 
     /** Some networks never let a tick through. */
@@ -247,9 +256,7 @@ export const useVarietyStore = defineStore('variety', {
       const question = {}
       newestQuestion = question
       const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
-      doubt ??= setTimeout(() => {
-        this.hasOldPrice = true
-      }, patience)
+      if (doubt === undefined) this.doubtPrice(patience)
       try {
         await askUntilAnswered({
           ask: async () => {
@@ -272,7 +279,7 @@ export const useVarietyStore = defineStore('variety', {
       const { time = 0 } = tick
       const known = Number(this.stock.time) || 0
       if (time + snapshotStep <= known) return
-      this.notePrice()
+      this.trustPrice()
       // Where no tick comes, it moves the chart, which gets all later bars from the service.
       const isNews = this.isCutOff && time > known
       const isInNewestBar = time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
