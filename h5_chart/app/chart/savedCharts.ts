@@ -165,8 +165,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     () => onceAtRest(() => chart.begunChart && chart.areChartsKnown, settleBegunChart),
   )
 
-  /** Another page of the app, with the same user, has stored its charts. */
-  const readAnew = () => (chart.chartSync ? chart.takeStored() : chart.openUserCharts(true))
+  /** Another page of the app, with the same user, has stored its charts. Without Sync it tells of deleted ones, too. */
+  const readAnew = () => (chart.chartSync === false ? chart.openUserCharts(true) : chart.takeStored())
 
   /** What the phone had lost is back among the stored charts, perhaps after the server's list came. */
   async function takeLate(): Promise<void> {

@@ -33,6 +33,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
   const withSymbol = new WeakSet<SyncRecord>()
 
   const find = (name: string) => charts().find((record) => record.name === name)
+  const isOfOtherPage = ({ name, updateTime }: SyncRecord) => ofOtherPages.get(name) === updateTime
 
   function joined(own: SyncRecord | undefined, other: SyncRecord): SyncRecord {
     if (!own) return other
@@ -47,6 +48,8 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
     const gone: string[] = []
+    // That page may have ended before it could send them.
+    ofOtherPages.clear()
     const own = charts().flatMap((record) => {
       const { name, updateTime } = record
       const other = others.get(name)
@@ -54,11 +57,13 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
       if (other) return joined(record, other)
       const known = versions()?.get(name)
       if (isOutdated(name) || known === undefined) return record
-      heard.set(name, undefined)
+      if (known === updateTime && list.length > 0) {
+        gone.push(name)
+        return []
+      }
       // A service that has lost its data must not empty the phones.
-      if (known !== updateTime || list.length === 0) return withoutSharing(record)
-      gone.push(name)
-      return []
+      heard.set(name, undefined)
+      return withoutSharing(record)
     })
     versions()?.note(heard)
     setCharts(newestFirst([...own, ...others.values()]))
@@ -72,18 +77,21 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
     const record = joined(own, data)
     withSymbol.add(record)
     toldAt.set(name, performance.now())
-    versions()?.note(new Map([[name, updateTime]]))
+    // It is pushed before the server has it: what this device sends must arrive, whatever its pages hear of each other.
+    if (!isOfOtherPage(data)) versions()?.note(new Map([[name, updateTime]]))
     if (record !== own) setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
   }
 
   /** Another device has deleted a chart. What has changed here since the server had it begins it anew. */
   function takeDeletion(name: string): void {
     const own = find(name)
-    const isSettled = versions()?.get(name) === own?.updateTime
     toldAt.set(name, performance.now())
+    if (!own || versions()?.get(name) === own.updateTime) {
+      remove(name)
+      return
+    }
     versions()?.note(new Map([[name, undefined]]))
-    if (own && !isSettled) setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
-    else remove(name)
+    setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
   }
 
   function remove(name: string): void {
@@ -100,13 +108,16 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
       others.delete(record.name)
       if (!other) return record
       const next = joined(record, other)
-      if (next !== record) withSymbol.add(next)
+      if (next === record) return record
+      withSymbol.add(next)
       if (next.updateTime === other.updateTime) ofOtherPages.set(record.name, other.updateTime)
       return next
     })
-    for (const { name, updateTime } of others.values()) ofOtherPages.set(name, updateTime)
-    const isNew = others.size > 0 || own.some((record, i) => record !== before[i])
-    if (isNew) setCharts(newestFirst([...own, ...others.values()]))
+    // Of what the server has had, it tells itself: here such a chart may have been deleted.
+    const begun = [...others.values()].filter(({ name, updateTime }) => versions()?.get(name) !== updateTime)
+    for (const { name, updateTime } of begun) ofOtherPages.set(name, updateTime)
+    const isNew = begun.length > 0 || own.some((record, i) => record !== before[i])
+    if (isNew) setCharts(newestFirst([...own, ...begun]))
   }
 
   return {
@@ -115,7 +126,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
     takeDeletion,
     takeStored,
     remove,
-    isOfOtherPage: ({ name, updateTime }: SyncRecord) => ofOtherPages.get(name) === updateTime,
+    isOfOtherPage,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
     forgetAll() {
       toldAt.clear()

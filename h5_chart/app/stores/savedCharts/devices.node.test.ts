@@ -1,6 +1,6 @@
 /**
- * Three devices of one user, one of them with an older version of the page, do thousands of things at random on bad lines. In
- * the end they must all have the same, and the server too.
+ * Three devices of one user, one of them with an older version of the page and one with two pages of the app, do thousands of
+ * things at random on bad lines. In the end they must all have the same, and the server too.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PushedChart, SyncRecord } from '../../records'
@@ -85,7 +85,7 @@ abstract class Device {
 
   constructor(
     protected readonly service: Service,
-    private readonly clockError: number,
+    protected readonly clockError: number,
   ) {
     service.devices.push(this)
   }
@@ -146,17 +146,39 @@ abstract class Device {
   }
 }
 
-class Page extends Device {
+/** What a phone keeps for the pages of the app on it. */
+class Storage implements ServerVersions {
+  readonly pages = new Set<Page>()
   private readonly known = new Map<string, number>()
-  private readonly versions: ServerVersions = {
-    get: (name) => this.known.get(name),
-    note: (versions) => {
-      for (const [name, version] of versions) {
-        if (version) this.known.set(name, version)
-        else this.known.delete(name)
-      }
-    },
+  private charts: readonly SyncRecord[] = []
+
+  get = (name: string) => this.known.get(name)
+  note(versions: ReadonlyMap<string, number | undefined>): void {
+    for (const [name, version] of versions) {
+      if (version) this.known.set(name, version)
+      else this.known.delete(name)
+    }
   }
+
+  read = () => copy([...this.charts])
+  write(charts: readonly SyncRecord[], from: Page): void {
+    if (JSON.stringify(charts) === JSON.stringify(this.charts)) return
+    this.charts = copy(charts)
+    for (const page of this.pages) if (page !== from) Promise.resolve().then(() => page.readAnew())
+  }
+}
+
+class Page extends Device {
+  constructor(
+    service: Service,
+    clockError: number,
+    private readonly storage = new Storage(),
+  ) {
+    super(service, clockError)
+    this.charts = storage.read()
+    storage.pages.add(this)
+  }
+
   readonly exchange = useExchange({
     service: {
       getUserSyncChart: () =>
@@ -177,20 +199,45 @@ class Page extends Device {
         this.service.push(this, data)
       },
     }),
-    versionsOfUser: () => this.versions,
+    versionsOfUser: () => this.storage,
     charts: () => this.charts,
-    setCharts: (list) => {
-      this.charts = list
-    },
+    setCharts: (list) => this.keep(list),
     replaceSilently() {},
     isHeldBack: () => false,
     chartIsGone() {},
   })
 
-  start(): void {
+  start(): this {
     this.exchange.begin()
     this.exchange.learnCharts()
+    return this
   }
+
+  /** The app ends at any moment, and another page takes this one's place. What was on its way may still arrive. */
+  restart(): Page {
+    const { service, storage, clockError, isAsleep } = this
+    this.exchange.begin()
+    this.connection = 0
+    storage.pages.delete(this)
+    const next = new Page(service, clockError, storage)
+    Object.assign(next, { isAsleep, connection: Number(!isAsleep) })
+    next.speak()
+    return next.start()
+  }
+
+  private keep(list: SyncRecord[]): void {
+    if (!this.storage.pages.has(this)) return
+    this.charts = list
+    this.storage.write(list, this)
+  }
+
+  /** Another page on this phone has stored its charts. */
+  readAnew(): void {
+    if (!this.storage.pages.has(this)) return
+    this.speak()
+    this.exchange.takeStored(this.storage.read())
+  }
+
   hear = (data: PushedChart) => this.exchange.takePushed(data)
   reconnect = () => this.exchange.lineIsOpen()
   wake = () => void this.exchange.learnCharts()
@@ -200,7 +247,7 @@ class Page extends Device {
     const before = this.charts.find((record) => record.name === name)
     const now = { name, ...look, sync: true, share: false, source: 'APP', updateTime: laterThan(before) }
     this.exchange.forgetDeletion(name)
-    this.charts = [changedChart(before, now, names), ...this.charts.filter((record) => record !== before)]
+    this.keep([changedChart(before, now, names), ...this.charts.filter((record) => record !== before)])
     this.exchange.send()
   }
 }
@@ -293,12 +340,17 @@ async function live(seed: number, withOlderPage: boolean) {
   const luck = chances(seed)
   vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
   const service = new Service(luck)
-  const pages = [new Page(service, 0), new Page(service, -2 * 60 * minute)]
+  const behind = -2 * 60 * minute
+  const storage = new Storage()
+  const pages = [new Page(service, 0), new Page(service, behind, storage), new Page(service, behind, storage)]
   const older = withOlderPage ? new OlderPage(service, 5 * minute) : new Page(service, 5 * minute)
   const devices: Device[] = [...pages, older]
   for (const page of devices) if (page instanceof Page) page.start()
   for (let step = 0; step < 300; step++) {
-    const device = luck.one(devices)
+    const place = luck.below(devices.length)
+    const page = devices[place]
+    const device = page instanceof Page && luck.happens(0.05) ? page.restart() : page
+    devices[place] = device
     if (!device.isAsleep && luck.happens(0.8)) device.act()
     if (luck.happens(0.05)) device.isDeaf = device.connection > 0
     if (luck.happens(0.1)) {

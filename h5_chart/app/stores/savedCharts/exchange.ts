@@ -251,10 +251,11 @@ export function useExchange(around: Surroundings) {
   async function close(name: string): Promise<void> {
     const { versions } = talk
     const isWanted = ifSameUser()
+    const known = versions?.get(name)
     try {
       await service.closeUserChart(name)
     } finally {
-      versions?.note(new Map([[name, undefined]]))
+      if (versions?.get(name) !== known) versions?.note(new Map([[name, undefined]]))
       if (isWanted() && !deleted.has(name)) send()
     }
   }
