@@ -1,6 +1,7 @@
 /** What a tap means when the page changes under the finger: what the trader saw, and quick taps each count. */
 import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
+import { users } from '../standin/users'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
@@ -10,7 +11,8 @@ let hand: Hand
 setStage()
 
 async function open(more?: Record<string, string>): Promise<void> {
-  chart = await ChartPage.open(browser, standin, { more })
+  const [user] = users
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more })
   await chart.hasBars()
   hand = await Hand.on(chart.page)
   // The tips of a first visit go.
@@ -109,7 +111,7 @@ test('the second half of a double tap presses neither what has come nor what has
   }
 })
 
-test('quick taps all count: on a key, on a wheel that turns under them, on a label, and without a finger', async () => {
+test('quick taps all count: on a key, also one that changes its meaning, on a wheel that turns under them, on a label, and without a finger', async () => {
   await open({ fullType: '1' })
   const { page } = chart
   for (let i = 0; i < 5; i++) {
@@ -156,4 +158,42 @@ test('quick taps all count: on a key, on a wheel that turns under them, on a lab
   await close.evaluate((close: HTMLElement) => close.click())
   await page.locator('.sheet').waitFor({ state: 'detached' })
   await hand.lift()
+
+  await chart.askScreen('toReplay')
+  const replayKey = page.locator('.replay-tool .now')
+  await page.locator('.replay-tool .now:enabled').waitFor()
+  await look()
+  await replayKey.tap()
+  await button('Pause Replay').waitFor()
+  await look()
+  await tapOften(await middleOf(replayKey), 5)
+  expect(await replayKey.getAttribute('aria-label')).toBe('Start Replay')
+})
+
+test('a drag begins where a tap has just closed a sheet, and a finger on a shut BUY opens nothing beside it', async () => {
+  await open({ fullType: '1' })
+  const { page } = chart
+  const offset = () => page.evaluate(() => Object(window).webChartPanelArray[0].xOffset as number)
+  await button('More').tap()
+  const close = page.locator('.sheet').getByLabel('Close').first()
+  await close.waitFor()
+  await look()
+  const place = await middleOf(close)
+  const before = await offset()
+  await hand.tap(place)
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await hand.swipe([place, { x: place.x + 150, y: place.y }], 200, 100)
+  expect(await offset()).toBe(before + 150)
+
+  const buy = button('BUY')
+  const { x, y, width, height } = (await buy.boundingBox())!
+  // As wide as a thumb: the browser looks for a control under all of it.
+  const thumb = { x: x + width / 2, y: y + height - 4, radiusX: 14, radiusY: 14 }
+  await chart.tapSeen(buy)
+  await expect.poll(() => buy.isDisabled()).toBe(true)
+  await hand.tap(thumb)
+  await look()
+  expect(await page.locator('.sheet').count()).toBe(0)
+  await hand.tap({ ...thumb, y: y + height + 16 })
+  await page.locator('.sheet').waitFor()
 })

@@ -1,7 +1,8 @@
 /**
  * What a tap means, for the whole page. A finger's click never presses what has come under this finger since it touched the
  * page. Who taps the same place again, and finds another control there that came less than `doubleTapTime` ago, means what was
- * there before: the whole touch does nothing.
+ * there before: the whole touch does nothing, unless it becomes a drag. Nor does a finger on what is shut press what stands
+ * beside it.
  *
  * Keyboards, screen readers and scripts click without a finger: they mean what they press.
  */
@@ -42,8 +43,8 @@ interface Press {
   readonly box: DOMRect
   readonly time: number
 }
-/** The newest finger, until it drags or has clicked. */
-let finger: (Press & { readonly isVoid: boolean }) | undefined
+/** The newest finger, until it drags or has clicked. While it does nothing, it has the event that nobody has heard. */
+let finger: (Press & { unheard?: TouchEvent }) | undefined
 /** The last tap that counted. */
 let tap: Press | undefined
 
@@ -76,10 +77,23 @@ const hasCome = (control: Element, before: Press, since: number) =>
   control !== before.control &&
   (hasChanged(control, since) || hasChanged(before.control, since) || (before.time >= since && hasMoved(before)))
 
+/** What is shut lets a finger through, and the browser takes it on to the nearest control that is open. */
+function isTakenFromShut(control: Element, { x, y }: Place): boolean {
+  const holder = document.elementFromPoint(x, y)
+  if (!holder || controlOf(holder) === control) return false
+  return Array.from(holder.querySelectorAll(':disabled, .off')).some((shut) => {
+    const { left, top, right, bottom } = shut.getBoundingClientRect()
+    return x >= left && x <= right && y >= top && y <= bottom
+  })
+}
+
 function comeDown(event: TouchEvent): void {
+  // A drag that begins late.
+  if (!event.isTrusted) return
   if (event.touches.length > 1) {
     // It joins a finger that does nothing, or makes a pinch.
-    if (!finger?.isVoid) forget()
+    if (finger?.unheard) finger.unheard = event
+    else forget()
     return
   }
   const place = placeOf(event)
@@ -87,8 +101,11 @@ function comeDown(event: TouchEvent): void {
   const control = controlOf(document.elementFromPoint(place.x, place.y) ?? (event.target as Element))
   const time = touchTime(event)
   if (tap && distance(place, tap.place) > spread) tap = undefined
-  const isVoid = hasChanged(control, time) || (tap !== undefined && hasCome(control, tap, time - doubleTapTime))
-  finger = { place, control, box: control.getBoundingClientRect(), time, isVoid }
+  const isVoid =
+    hasChanged(control, time) ||
+    (tap !== undefined && hasCome(control, tap, time - doubleTapTime)) ||
+    isTakenFromShut(controlOf(event.target as Element), place)
+  finger = { place, control, box: control.getBoundingClientRect(), time, unheard: isVoid ? event : undefined }
   // A control that shuts itself for a moment, such as BUY, takes the next tap as well. Until then its holder is touched.
   const isShut = tap?.control.matches(':disabled') && tap.control.parentElement?.contains(control)
   if (!isVoid && !isShut) tap = finger
@@ -96,11 +113,15 @@ function comeDown(event: TouchEvent): void {
 }
 
 function stopVoid(event: TouchEvent): void {
-  if (finger?.isVoid) event.stopImmediatePropagation()
+  if (finger?.unheard) event.stopImmediatePropagation()
 }
 
+/** Whoever drags means what is there by now: only a tap can be the second half of a double tap. */
 function move(event: TouchEvent): void {
-  if (finger && distance(placeOf(event), finger.place) > reach) forget()
+  if (!finger || distance(placeOf(event), finger.place) <= reach) return
+  const { unheard } = finger
+  forget()
+  unheard?.target?.dispatchEvent(unheard)
 }
 
 /** A drag is no tap, and needs the page's time for itself. */
@@ -120,7 +141,9 @@ function click(event: MouseEvent): void {
   const control = controlOf(event.target as Element)
   // The tap itself may open a field, and then sets the caret in it.
   const isOpenField = control === document.activeElement && control.matches('input, textarea')
-  const counts = !finger.isVoid && (isOpenField || !hasCome(control, finger, finger.time))
+  const counts =
+    !finger.unheard &&
+    (isOpenField || !(hasCome(control, finger, finger.time) || isTakenFromShut(control, finger.place)))
   if (event.type === 'click') finger = undefined
   if (counts) return
   event.preventDefault()
@@ -130,11 +153,11 @@ function click(event: MouseEvent): void {
 export function guardTaps(): void {
   const hearing = { capture: true, passive: true }
   addEventListener('touchstart', comeDown, hearing)
+  addEventListener('touchmove', move, hearing)
   // What a finger does that does nothing reaches no listener after this one.
   for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
     addEventListener(type, stopVoid, hearing)
   }
-  addEventListener('touchmove', move, hearing)
   addEventListener('touchend', lift, hearing)
   addEventListener('touchcancel', forget, hearing)
   // The browser sends these after the touch. The first one would open the keyboard.
