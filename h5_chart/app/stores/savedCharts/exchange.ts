@@ -140,7 +140,7 @@ export function useExchange(around: Surroundings) {
       if (shareId && isWanted() && records.length === 1) noteAddress(records[0].name, shareId)
     } finally {
       // It may have brought back what was deleted meanwhile.
-      if (isWanted()) for (const { name } of records) if (deleted.has(name)) sayDeleted(name)
+      if (isWanted()) for (const record of records) if (deleted.has(record.name)) sayDeleted(record)
     }
   }
 
@@ -260,12 +260,19 @@ export function useExchange(around: Surroundings) {
     }
   }
 
-  /** Once more, and until it is heard: the user has been told. */
-  function sayDeleted(name: string): void {
+  /** Once more, and until it is heard: the user has been told. What somebody has begun anew since stays. */
+  function sayDeleted({ name, updateTime }: SyncRecord): void {
     const isWanted = ifSameUser()
     push({ name, sync: false })
+    let isRepeated = false
+    const ask = async () => {
+      const list = isRepeated ? readableCharts((await service.getUserSyncChart())?.userSyncLineList) : undefined
+      isRepeated = true
+      const isThere = !list || list.some((record) => record.name === name && record.updateTime === updateTime)
+      if (isThere && deleted.has(name)) await close(name)
+    }
     askUntilAnswered({
-      ask: () => close(name),
+      ask,
       isWanted: () => isWanted() && deleted.has(name),
       isRefusal: (error) => !isUnanswered(error),
     }).catch((error) => console.warn('A deleted chart is still on the server', error))
