@@ -163,17 +163,22 @@ test('what a finger drags beside the screen stays there, also when the screen is
   expect(line).toMatchObject({ lineColor, points: [{ yPrice: '110' }] })
 })
 
-test('what another device puts in the place of an object is edited from then on, and a removed one no more', async () => {
+test('what another device puts in the place of an object is edited from then on, with what was tried, and a removed one no more', async () => {
   const line = Object.assign(createNewDrawingObj(webChart_ToolType.RECTANGLE), { belong: 'main' })
   _drawObjArray.push(line)
-  const { settings } = edit<{ lineColor: string; lineWidth: number }>(line)
-  const theirs = { ...line, lineColor: '#abcdef' }
+  const { lineWidth } = line
+  const { settings, periodList } = edit<{ lineColor: string; lineWidth: number }>(line)
+  settings.lineWidth = 4
+  periodList[3].select = false
+  const theirs = { ...atRest(line), lineColor: '#abcdef' }
   _drawObjArray.splice(0, 1, theirs)
   useChartStore().notePanel()
   await nextTick()
   expect(settings.lineColor).toBe('#abcdef')
-  settings.lineWidth = 4
-  expect(theirs.lineWidth).toBe(4)
+  expect([theirs, atRest(theirs)].map((obj) => [obj.lineColor, obj.lineWidth, obj.periodList[3].select])).toEqual([
+    ['#abcdef', 4, false],
+    ['#abcdef', lineWidth, true],
+  ])
   expect(close).not.toHaveBeenCalled()
   _drawObjArray.length = 0
   useChartStore().notePanel()

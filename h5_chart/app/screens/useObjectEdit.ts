@@ -67,21 +67,26 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
   }
   /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
   function readBack(): void {
-    // Another device puts records of its own in the place of all objects.
     const found = _drawObjArray.find(({ name }) => name === given.name)
     if (!found) {
       close()
       return
     }
+    // Another device puts a record of its own in its place, without what is tried here: that goes onto it, too.
+    const isOther = found !== obj
     obj = found
-    const periodChanges = _h_filterDifferentValue(toRaw(periodList), obj.periodList)?.to
+    const now = settingsNow()
+    const changes = _h_filterDifferentValue(isOther ? opening.settings : known, now)?.to
+    const periodChanges = _h_filterDifferentValue(isOther ? opening.periodList : toRaw(periodList), obj.periodList)?.to
+    if (isOther) Object.assign(known, now)
     if (periodChanges) for (const list of [opening.periodList, periodList]) Object.assign(list, copy(periodChanges))
-    const changes = _h_filterDifferentValue(known, settingsNow())?.to
-    if (!changes) return
     for (const record of [known, opening.settings]) Object.assign(record, copy(changes))
     isWhole = false
     Object.assign(settings, changes)
     isWhole = true
+    if (!isOther) return
+    takeSettings()
+    tryOn(obj, { periodList: toRaw(periodList) }, kept)
   }
   watch(() => chart.panelChanges, readBack)
 
