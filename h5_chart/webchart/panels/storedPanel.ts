@@ -2,14 +2,14 @@
 import { asKept } from '../objects/passing'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
-import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
+import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { adjustment, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
 import { notNeedSyncKey } from '../vocabulary/panelFields'
 import { existing } from './changes'
 import { panelDefaults } from './panelParam'
 import { type Checks, isWithin, readFields } from './storedFields'
-import { followsPage } from './theme'
+import { inPageColours } from './theme'
 
 const isOneOf = (codes: Readonly<Record<string, number>>) => (stored: unknown) =>
   Object.values(codes).some((code) => code === stored)
@@ -40,23 +40,10 @@ export function readPanelFields<Stored extends Partial<_PanelParam>>(name: strin
   return { ...readFields(stored, Object.fromEntries(given), checks), ...('name' in stored && { name }) } as Stored
 }
 
-/**
- * The look that a template gives a chart. A light or dark theme is the page's own, with the colours that rise and fall have
- * now, also for the price lines that had those of then. The price step of a grid cell belongs to the symbol.
- */
+/** The look that a template gives a chart. The price step of a grid cell belongs to the symbol. */
 export function readTemplateLook(name: string, stored: Partial<PanelStyle> = {}): Partial<PanelStyle> {
   const { vItemFixed, ...look }: Partial<PanelStyle> = readPanelFields(name, { ...stored })
-  const { _themeOption } = look
-  if (!_themeOption || !followsPage({ _themeOption })) return look
-  const { buyPrice_line, sellPrice_line } = webChart_FrameParam
-  for (const [field, then, now] of [
-    ['_buyPrice_line', _themeOption.riseFrameColor, buyPrice_line],
-    ['_sellPrice_line', _themeOption.fallFrameColor, sellPrice_line],
-  ] as const) {
-    const line = look[field]
-    if (line?.lineColor === then) look[field] = { ...line, lineColor: now.lineColor }
-  }
-  return { ...look, _themeOption: webchart_kLine_theme_options(0) }
+  return inPageColours(look)
 }
 
 const styleFields = [

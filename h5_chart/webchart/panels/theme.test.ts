@@ -27,7 +27,7 @@ test('a theme comes by its code, as a number or a text, and nobody shares it', (
   expect(webchart_kLine_theme_options(1)).not.toBe(webchart_kLine_theme_options(1))
 })
 
-test('the rise and fall colours reach charts with a light or dark theme, and every new chart', () => {
+test('the rise and fall colours reach charts with a light or dark theme, also saved ones, and every new chart', () => {
   setWebchart_green_red_risefall('#26A69A', '#EF5350')
   const light = webChart_CreatePanelParam('light')
   const own = webChart_CreatePanelParam('own', { _themeOption: { ...webchart_kLine_theme_options(0), type: '' } })
@@ -41,6 +41,15 @@ test('the rise and fall colours reach charts with a light or dark theme, and eve
   expect([webChart_FrameParam.candlestick_rise_color, light._themeOption.riseSolidColor]).toEqual([
     '#111111',
     '#00a480',
+  ])
+  light._sellPrice_line.lineColor = '#333333'
+  showSavedTheme(light)
+  showSavedTheme(own)
+  const shown = [light, own].map((panel) => [panel._themeOption.riseSolidColor, panel._buyPrice_line.lineColor])
+  expect([...shown, light._sellPrice_line.lineColor]).toEqual([
+    ['#111111', '#111111'],
+    ['#26A69A', '#26A69A'],
+    '#333333',
   ])
 })
 

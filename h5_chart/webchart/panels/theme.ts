@@ -26,12 +26,32 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
 }
 
 /** The light and the dark theme follow the page; the others, and what a trader has changed in any, are the chart's own. */
-export const followsPage = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
+const followsPage = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
+
+/** The price lines that rise and fall give a colour. */
+const colouredLines = [
+  ['_buyPrice_line', 'riseFrameColor', 'buyPrice_line'],
+  ['_tick_buyPrice_line', 'riseFrameColor', 'buyPrice_line'],
+  ['_sellPrice_line', 'fallFrameColor', 'sellPrice_line'],
+  ['_tick_sellPrice_line', 'fallFrameColor', 'sellPrice_line'],
+] as const
+
+/** A look that was kept, with the page's own theme and the colours of today, also for the price lines that had those of then. */
+export function inPageColours<Look extends Partial<_PanelParam>>(look: Look): Look {
+  const { _themeOption } = look
+  if (!_themeOption || !followsPage({ _themeOption })) return look
+  const lines = colouredLines.flatMap(([field, then, now]) => {
+    const line = look[field]
+    const { lineColor } = webChart_FrameParam[now]
+    return line?.lineColor === _themeOption[then] ? [[field, { ...line, lineColor }]] : []
+  })
+  return { ...look, ...Object.fromEntries(lines), _themeOption: webchart_kLine_theme_options(0) }
+}
 
 /** Shows a chart that was saved, perhaps in the other mode or on another device, in its colours. */
 export function showSavedTheme(panel: _PanelParam): void {
-  if (followsPage(panel)) panel._themeOption = webchart_kLine_theme_options(0)
+  Object.assign(panel, inPageColours(panel))
   set_webchartBackground_logoColor_textColor(panel)
 }
 
