@@ -10,8 +10,9 @@ import { browser, standin } from './stage'
 const line = 6
 
 /** The charts that the server has. */
-export const served = async (): Promise<{ name: string; drawList: { name: string; type: number }[] }[]> =>
-  (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
+export const served = async (): Promise<
+  { name: string; drawList: { name: string; type: number; symbolId: string }[] }[]
+> => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
 
 export class Device {
   private constructor(

@@ -39,6 +39,20 @@ test('a chart that is begun before the list has come gives way to the one that i
   await third.chart.page.context().close()
 })
 
+test('a chart that was opened on both phones before anything was drawn for its symbol is one chart on both', async () => {
+  for (const device of [first, second]) {
+    await device.chart.openSymbol(euro)
+    await device.chart.hasBars()
+  }
+  const euros = async () =>
+    (await served()).filter(({ drawList }) => drawList.some(({ symbolId }) => symbolId === euro))
+  await first.draw(300)
+  await expect.poll(second.lines).toEqual(await first.lines())
+  await second.draw(400)
+  await expect.poll(async () => (await euros()).map(({ drawList }) => drawList.length)).toEqual([2])
+  await expect.poll(first.lines).toEqual(await second.lines())
+})
+
 test('a tablet that has taken the chart to another symbol stays there when the phone draws on the one before', async () => {
   const symbol = ({ chart }: Device) =>
     chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)

@@ -19,6 +19,7 @@ import {
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
+import { ownChartFor } from '../stores/savedCharts/beginning'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
@@ -38,10 +39,10 @@ export function useOpening(getStockData: GetStockData) {
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     panelData.panelName = name
     chart.shownChart = undefined
-    if (!chart.areChartsKnown) chart.begunChart = { name }
     const cur_utc = chart.curUtc?.value
     const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
     webChart_CreateKLineDrawObj(panel)
+    if (!ownChartFor(stock.symbolId, chart.panelList)) chart.noteBegun({ name, symbolId: stock.symbolId })
     return panel
   }
 
@@ -55,8 +56,8 @@ export function useOpening(getStockData: GetStockData) {
       webChart_PanelChangeStock(saved.name, { ...stock } as ChartStock)
       return panel
     }
-    if (!chart.areChartsKnown) chart.begunChart = { name: saved.name, before: saved }
     variety.giveToChart()
+    chart.noteBegun({ name: saved.name, symbolId, before: saved })
     return panel
   }
 

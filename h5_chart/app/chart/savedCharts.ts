@@ -23,7 +23,7 @@ import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
-import { withDrawingsOf } from '../stores/savedCharts/beginning'
+import { ownChartFor, withDrawingsOf } from '../stores/savedCharts/beginning'
 import { maxSavedCharts } from '../stores/savedCharts/saving'
 import { useVarietyStore } from '../stores/variety'
 import { unlessFailed } from './historyLoader'
@@ -40,19 +40,11 @@ const handPause = 300
 
 const symbolOf = ({ panelInfo }: SyncRecord) => panelInfo.stock?.symbolId
 
-/** The oldest chart that was left with this symbol, or else one on which something was drawn for it. */
-function ownChartFor({ symbolId }: Pick<Stock, 'symbolId'>, list: readonly SyncRecord[]): SyncRecord | undefined {
-  const hasDrawings = ({ drawList }: SyncRecord) =>
-    Array.isArray(drawList) && drawList.some((obj) => obj?.symbolId === symbolId)
-  const oldestFirst = [...list].reverse()
-  return oldestFirst.find((record) => symbolOf(record) === symbolId) ?? oldestFirst.find(hasDrawings)
-}
-
 /** The saved chart with which full screen goes on: with too many, the oldest of all is taken over. */
 export function savedChartFor(stock: Pick<Stock, 'symbolId'>): SyncRecord | undefined {
   const { fullStatus, panelList } = useChartStore()
   if (!fullStatus) return undefined
-  return ownChartFor(stock, panelList) ?? (panelList.length >= maxSavedCharts ? panelList.at(-1) : undefined)
+  return ownChartFor(stock.symbolId, panelList) ?? (panelList.length >= maxSavedCharts ? panelList.at(-1) : undefined)
 }
 
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
@@ -144,25 +136,19 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     },
   )
 
-  /** A chart that was begun in full screen gives way to the one that its user has for this symbol, once that is known. */
-  function settleBegunChart(): void {
-    const { begunChart, panelList } = chart
-    if (!begunChart || !chart.areChartsKnown) return
-    const { name, before } = begunChart
-    const isShown = chart.panelName === name && !useReplayStore().isReplay
-    const others = panelList.filter((record) => record.name !== name)
-    const saved = isShown && chart.fullStatus ? ownChartFor(variety.stock, others) : undefined
-    if (saved) {
-      chart.storeShownChart()
-      chart.setPanelList(withDrawingsOf({ name, before }, saved, chart.panelList))
-      openAnew()
-    }
-    chart.begunChart = undefined
+  /** A chart that was begun in full screen gives way to the one that its user has for this symbol, as soon as that comes. */
+  function giveWay(): void {
+    if (isChanged(chart.panelName ?? '')) chart.storeShownChart()
+    if (!chart.supersededChart) return
+    const { begun, own } = chart.supersededChart
+    chart.forgetBegun([begun.name])
+    chart.setPanelList(withDrawingsOf(begun, own, chart.panelList))
+    if (chart.panelName === begun.name) openAnew()
     chart.sendChanges()
   }
   watch(
-    () => chart.begunChart && chart.areChartsKnown,
-    () => onceAtRest(() => chart.begunChart && chart.areChartsKnown, settleBegunChart),
+    () => chart.supersededChart,
+    () => onceAtRest(() => chart.supersededChart, giveWay),
   )
 
   /** Another page of the app, with the same user, has stored its charts. Without Sync it tells of deleted ones, too. */
@@ -201,7 +187,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     Boolean(chart.fullStatus) &&
     !chart.savedChart &&
     !useReplayStore().isReplay &&
-    Boolean(ownChartFor(variety.stock, chart.panelList))
+    Boolean(ownChartFor(variety.stock.symbolId, chart.panelList))
 
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {

@@ -42,7 +42,7 @@ export const useChartStore = defineStore('chart', () => {
     ...periods,
     ...useChartConfig(),
     ...useChartTemplates(),
-    ...useChartSaving(panel, currentPeriod),
+    ...useChartSaving(panel, currentPeriod, fullStatus),
   }
   // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.
   return Object.assign(shared, { currentPeriod, fullStatus } as const)

@@ -204,6 +204,7 @@ class Page extends Device {
     setCharts: (list) => this.keep(list),
     replaceSilently() {},
     isHeldBack: () => false,
+    haveArrived() {},
     chartIsGone() {},
   })
 

@@ -31,6 +31,8 @@ export interface Surroundings extends ChartsOnPage {
   readonly versionsOfUser: () => ServerVersions | undefined
   /** The page has still to decide what becomes of a chart. */
   isHeldBack(name: string): boolean
+  /** The server has them now. */
+  haveArrived(names: readonly string[]): void
 }
 
 /** How far the page is with the server. Each user begins anew. */
@@ -134,6 +136,7 @@ export function useExchange(around: Surroundings) {
       const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
       // Whatever was heard meanwhile: what is more than that goes up next.
       versions?.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
+      around.haveArrived(records.map(({ name }) => name))
       const isLate = sync && isWanted() && performance.now() - begunAt > usualWay
       if (isLate)
         for (const record of userSyncLineList) if (find(record.name)?.updateTime === record.updateTime) tell(record)

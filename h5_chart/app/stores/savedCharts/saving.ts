@@ -2,7 +2,7 @@
  * The user's saved charts, and how the one on show gets among them after a change. `exchange.ts` takes them to the server and
  * to the user's other devices.
  */
-import { computed, ref, shallowRef } from 'vue'
+import { computed, type Ref, ref, shallowRef } from 'vue'
 import {
   atRest,
   isChanged,
@@ -20,10 +20,12 @@ import { QuoteSocket } from '../../net/QuoteSocket'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { isStorageWhole } from '../../storage'
+import type { FullType } from '../../tables/chartSettings'
 import type { useChartPeriods } from '../chartPeriods'
 import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
+import { useBegunCharts } from './beginning'
 import { changedThings } from './changedThings'
 import { changedChart, laterThan, sharing, symbolFields, symbolIn } from './changeTimes'
 import { useExchange } from './exchange'
@@ -45,6 +47,7 @@ const places: readonly string[] = [...symbolFields, panelField('period')]
 export function useChartSaving(
   { panelData, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
+  fullStatus: Readonly<Ref<FullType>>,
 ) {
   const touchChart = ref(false)
   /** The user whose saved charts these are; a guest is an empty text. */
@@ -63,8 +66,7 @@ export function useChartSaving(
   })
   /** The chart on show, when another device has deleted it before anybody has changed it here. */
   const goneChart = shallowRef<SyncRecord>()
-  /** A chart that was begun before it was known what its user has elsewhere, and of one taken over for that how it was before. */
-  const begunChart = shallowRef<{ readonly name: string; readonly before?: SyncRecord }>()
+  const { begunCharts, noteBegun, forgetBegun, ownInsteadOf } = useBegunCharts(panelList)
   /** Settles once the older charts of whoever has the page have come, or can't be read. */
   let olderCharts = Promise.resolve()
   /** The last saved chart found room on the device; the user is told once when it doesn't. */
@@ -93,12 +95,28 @@ export function useChartSaving(
     replaceSilently(before, after) {
       if (shownChart.value === before) shownChart.value = after
     },
-    isHeldBack: (name) => begunChart.value?.name === name,
+    isHeldBack: (name) =>
+      begunCharts.value.some((begun) => begun.name === name) &&
+      (!areChartsKnown.value || supersededChart.value?.begun.name === name),
+    haveArrived: forgetBegun,
     chartIsGone(name) {
       if (shownChart.value?.name === name) goneChart.value = shownChart.value
     },
   })
   eventBus.on('quote_socket_opened', exchange.lineIsOpen)
+  /** Whether all of the user's charts are known: the server's, the older ones on this device, and what it had lost. */
+  const areChartsKnown = computed(
+    () => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value && isStorageWhole.value,
+  )
+  /** A chart that was begun in full screen, and the one that its user has for the symbol. */
+  const supersededChart = computed(() => {
+    if (!areChartsKnown.value || !fullStatus.value || useReplayStore().isReplay) return undefined
+    for (const begun of begunCharts.value) {
+      const own = ownInsteadOf(begun)
+      if (own) return { begun, own }
+    }
+    return undefined
+  })
 
   /** A chart that the page has already keeps its record, so that nothing is shown or written out anew. */
   function asKnown(list: readonly SyncRecord[]): SyncRecord[] {
@@ -274,11 +292,9 @@ export function useChartSaving(
     savedChart,
     arrivedChart,
     goneChart,
-    begunChart,
-    /** Whether all of the user's charts are known: the server's, the older ones on this device, and what it had lost. */
-    areChartsKnown: computed(
-      () => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value && isStorageWhole.value,
-    ),
+    noteBegun,
+    forgetBegun,
+    supersededChart,
     setPanelList,
     openUserCharts,
     olderCharts: () => olderCharts,
