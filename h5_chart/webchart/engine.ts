@@ -73,6 +73,7 @@ export { movePanelBorder, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_HasLoadFailed, webChart_ShowLoading, webChart_ShowNoData } from './panels/overlays'
 export { loadEnginePictures } from './panels/pictures'
+export { putScaleBack, scaleOf } from './panels/priceScales'
 export { webChart_InitDraw } from './panels/restoreObjects'
 export {
   type PanelStyle,
@@ -88,7 +89,6 @@ export {
 } from './panels/theme'
 export { changeObject, changePanel, replaceAll, tryOn } from './panels/userEdits'
 export { type FootprintBar, footprintData } from './profiles/footprintData'
-export { showResetButton } from './render/boxButtons'
 export { reset_draw_top_left_hocl_text } from './render/crosshair'
 export { webChart_refresh_now } from './render/frameLoop'
 export { webchart_kLineJump_flash } from './render/jumpFlash'

@@ -7,7 +7,8 @@ import {
   _webchart_obj_copy,
   type KLinePoint,
   loadType,
-  showResetButton,
+  putScaleBack,
+  scaleOf,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
@@ -39,8 +40,6 @@ const ownFields = [
   'trading_session',
   'zoomInList',
 ] as const satisfies readonly (keyof _PanelParam)[]
-/** The same of each panel: how high it is, and its price scale, which may have been set by hand. */
-const scaleFields = ['height', 'vItemFixed', 'y_axis', 'yOffset', 'yOffset_prev', '_y_scale_ratio'] as const
 
 export interface LiveChart {
   readonly record: SyncRecord
@@ -49,13 +48,9 @@ export interface LiveChart {
   readonly precision: number
   readonly xOffset: number
   readonly own: Partial<_PanelParam>
-  /** By panel. */
+  /** How high each panel is, and its price scale. */
   readonly scales: ReadonlyMap<string, Partial<_PanelParam>>
 }
-
-/** The panel's own records change with its end. */
-const copied = (panel: _PanelParam, fields: readonly (keyof _PanelParam)[]): Partial<_PanelParam> =>
-  _webchart_obj_copy(Object.fromEntries(fields.map((field) => [field, panel[field]])), true)
 
 /** Takes the live chart off the page. A change of it that waits to be saved is saved first, while it can still be told. */
 export function putLiveChartAside(): LiveChart | undefined {
@@ -74,8 +69,9 @@ export function putLiveChartAside(): LiveChart | undefined {
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
     xOffset: panel.xOffset,
-    own: copied(panel, ownFields),
-    scales: new Map([panel, ...panel.child].map((each) => [each.name, copied(each, scaleFields)])),
+    // The panel's own records change with its end.
+    own: _webchart_obj_copy(Object.fromEntries(ownFields.map((field) => [field, panel[field]])), true),
+    scales: new Map([panel, ...panel.child].map((each) => [each.name, { height: each.height, ...scaleOf(each) }])),
   }
   webChart_DeletePanel(record.name)
   return live
@@ -92,8 +88,8 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
   const { period } = panel
   Object.assign(panel, own)
   for (const each of [panel, ...panel.child]) {
-    Object.assign(each, scales.get(each.name))
-    if (!each.y_axis.fixed) showResetButton(each)
+    const kept = scales.get(each.name)
+    if (kept) putScaleBack(Object.assign(each, { height: kept.height }), kept)
   }
   webChart_LayoutPanel(panel, true)
   Object.assign(chart.panelData, panelData, { loading: false })

@@ -29,6 +29,7 @@ import {
 } from '../vocabulary/toolTypes'
 import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_LayoutPanel } from './layout'
+import { scaleOf } from './priceScales'
 import { webChart_GetPanelSyncInfo } from './storedPanel'
 
 /** Deletes one object of any kind. What makes no step is for the caller to name. */
@@ -61,7 +62,7 @@ function copyOf(obj: DrawObj): RemovedObject {
   const drawObj = _webchart_obj_copy(obj, true)
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
   if (!panel || panel.panel_type === webChartPanelType.main) return { drawObj }
-  return { drawObj, panelConfig: webChart_GetPanelSyncInfo(panel.name, panel) }
+  return { drawObj, panelConfig: { ...webChart_GetPanelSyncInfo(panel.name, panel), ...scaleOf(panel) } }
 }
 
 const namesOf = (objects: readonly DrawObj[]): string[] => objects.map(({ name }) => name)

@@ -129,16 +129,20 @@ test('panels that come back in full screen stand as the user had left them, and 
   movePanelBorder(main.child[1], 30)
   main.child.reverse()
   webChart_LayoutPanel(main, true)
+  const [stretched] = main.child
+  stretched._y_scale_ratio = 2
+  stretched.y_axis.fixed = false
+  const scales = () => main.child.map(({ _y_scale_ratio, y_axis }) => [_y_scale_ratio, y_axis.fixed])
   const heights = () => [main, ...main.child].map(({ name, height }) => [name, Math.round(height)])
-  const before = heights()
+  const [before, setByHand] = [heights(), scales()]
   expect(new Set(before.map(([, height]) => height)).size).toBe(3)
   webChart_DeleteTargetPanel(main.child[0], true)
   cancel()
-  expect(heights()).toEqual(before)
+  expect([heights(), scales()]).toEqual([before, setByHand])
   webChart_DeleteDrawIndex('A', 2)
   expect(heights()).toEqual([['A', 640]])
   cancel()
-  expect(heights()).toEqual(before)
+  expect([heights(), scales()]).toEqual([before, setByHand])
   addIndicator(T.INDEX_SHOCK_CCI)
   const withThird = heights()
   cancel()

@@ -3,12 +3,13 @@ import { bothWays, HISTORY_EVENTS, type RemovedObjects, webchart_history_center 
 import { removedNames } from '../history/userChanges'
 import { _webchart_obj_copy, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
-import { webChart_GetObjByName } from '../state/lookups'
+import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { page } from '../vocabulary/page'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { removeObject, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel } from './layout'
+import { putScaleBack } from './priceScales'
 import { putObjectFields } from './putFields'
 import { restoreObject } from './restoreObjects'
 
@@ -87,7 +88,11 @@ methods[HISTORY_EVENTS.REMOVE] = {
 
 /** Brings back many objects at once, with the panels that went with them. */
 export function putAllBack({ removed }: RemovedObjects, mainPanel: _PanelParam): void {
-  for (const { drawObj } of removed) restoreOnce(copy(drawObj), mainPanel)
+  for (const { drawObj, panelConfig } of removed) {
+    restoreOnce(copy(drawObj), mainPanel)
+    const panel = webChart_GetPanelParamByName(panelConfig?.name)
+    if (panel && panelConfig) putScaleBack(panel, panelConfig)
+  }
   placeLegendLater(mainPanel)
 }
 
