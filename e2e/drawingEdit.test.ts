@@ -234,3 +234,34 @@ test('the host opens another symbol over open settings: they close, and leave no
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await expect.poll(colour).toBe(before)
 })
+
+test('copied bars take the shape of a template’s mode, and undo gives back the one that they had', async () => {
+  const [copiedBars, closes] = [55, 3]
+  const template = { name: 'Closes', type: copiedBars, content: JSON.stringify({ mode: closes }) }
+  await call(standin, trader, 'POST /quotes/syncLine/postUserDrawTemplate', template)
+  const chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  const hand = await Hand.on(page)
+  await takeTool(page, copiedBars)
+  await hand.tap({ x: 60, y: 500 })
+  await hand.tap({ x: 200, y: 500 })
+  const shape = () =>
+    page.evaluate(() => {
+      const { points, barsInfo } = Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 55)
+      return {
+        prices: points.map(({ yPrice }: { yPrice: string }) => yPrice),
+        areLines: barsInfo.every(({ yTopR, yBottomR }: Record<string, number>) => yTopR === yBottomR),
+      }
+    })
+  const before = await shape()
+  await page.locator('.edit-tools').getByRole('button').first().tap()
+  await page.getByText('Closes').tap()
+  await expect.poll(shape).toMatchObject({ areLines: true })
+  expect((await shape()).prices).not.toEqual(before.prices)
+  await page.evaluate(() => {
+    const { webchart_history_center, webChartPanelArray } = Object(window)
+    webchart_history_center.cancel(webChartPanelArray[0].name)
+  })
+  await expect.poll(shape).toEqual(before)
+})

@@ -12,7 +12,7 @@ import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
 import { drawToolLabel } from '../tables/drawTools'
 import { saveTemplate } from '../templates/newTemplate'
-import { factoryStyle, styleAmong } from './drawingStyle'
+import { factoryStyle, giveStyle, styleAmong } from './drawingStyle'
 
 /** An entry with a text for its type is an action. */
 export type TemplateEntry = DrawTemplate | { readonly type: 'save' | 'reset'; readonly name: string }
@@ -39,7 +39,7 @@ function freeTemplateName(prefix: string, names: readonly string[]): string {
 }
 
 /** Nothing for one that has been damaged on its way or in the store. Older ones hold more than a look. */
-function styleIn({ type, content }: DrawTemplate): object | undefined {
+function styleIn({ type, content }: DrawTemplate): Partial<DrawObj> | undefined {
   try {
     const style: unknown = JSON.parse(content)
     return isPlainRecord(style) ? styleAmong(type, style) : undefined
@@ -102,7 +102,7 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
       showToast(t('chart.operationFail'))
       return
     }
-    Object.assign(target, style)
+    giveStyle(target, style)
   }
 
   async function saveTemp(name: string): Promise<void> {
