@@ -208,7 +208,8 @@ test('the opacity field takes digits alone, up to 100', async () => {
     await nextTick()
     return [state.modelValue, field.value]
   }
-  expect([await type('1a5'), await type('250'), await type('')]).toEqual([
+  expect([await type('٧٥'), await type('1a5'), await type('250'), await type('')]).toEqual([
+    [75, '75%'],
     [15, '15%'],
     [100, '100%'],
     [100, '100%'],
