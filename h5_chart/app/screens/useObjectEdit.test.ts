@@ -35,6 +35,7 @@ beforeAll(() => {
   startChartPage()
 })
 beforeEach(() => {
+  close.mockClear()
   setActivePinia(createPinia())
   webChart_CreatePanelParam('main')
   panelPointsMap.main = makeBars(60)
@@ -71,11 +72,12 @@ test('an indicator is computed anew for its parameters alone, goes back on cance
   second.periodList[3].select = false
   second.save()
   expect(webChart_IndexOptions[average.type]).toMatchObject({ option: [{ value: 20 }, {}, {}, {}] })
+  const third = edit<IndicatorSettings>(average)
   webchart_history_center.cancel('other')
   useChartStore().notePanel()
   await nextTick()
   expect([average.strandOption.option[0].value, average.periodList[3].select]).toEqual(['10', true])
-  expect([second.settings.option[0].value, second.periodList[3].select], 'in the open screen').toEqual(['10', true])
+  expect([third.settings.option[0].value, third.periodList[3].select], 'in the open screen').toEqual(['10', true])
   expect(takeChanged('other')).toEqual([average.name])
 })
 
@@ -238,6 +240,9 @@ test('what is only tried out is in no saved chart, and is told to no other devic
     screen.settings.lineWidth += 1
     expect([line.lineWidth, atRest(line).lineWidth]).toEqual([lineWidth + 1, lineWidth])
     screen[end]()
+    // On its way down.
+    screen.settings.lineWidth += 5
+    screen.cancel()
     expect([line.lineWidth, atRest(line).lineWidth, takeChanged('main')]).toEqual([kept, kept, names])
   }
   edit<{ lineColor: string }>(line).settings.lineColor = '#123456'

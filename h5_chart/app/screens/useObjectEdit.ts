@@ -25,13 +25,13 @@ interface ObjectEdit<Settings extends object> {
   readonly settings: Settings
   /** On which periods the object shows. */
   readonly periodList: DrawObj['periodList']
-  /** Keeps the changes, as one step for undo, and makes them the default of the kind. */
+  /** Keeps the changes, as one step for undo, makes them the default of the kind, and closes the screen. */
   save(): void
-  /** Puts everything back as it was when the screen opened. */
+  /** Puts everything back as it was when the screen opened, unless it has been saved: for whenever the screen closes. */
   cancel(): void
 }
 
-/** The screen closes when the object has been removed beside it, as by undo or by another device. */
+/** `close` is also called when the object has been removed beside the screen, as by undo or by another device. */
 export function useObjectEdit<Settings extends object>(given: DrawObj, close: () => void): ObjectEdit<Settings> {
   const chart = useChartStore()
   let obj = given
@@ -56,10 +56,17 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
   /** What is changed here. While the screen is open, bars and paints change an object as well: that is no step for undo. */
   const edited = new Set<string>()
 
+  /** A screen on its way down can still be hit. */
+  let isOver = false
+  function end(): void {
+    isOver = true
+    endTrial(obj)
+  }
+
   /** Several settings change as one: what the chart showed in between would be no setting of the user's. */
   let isWhole = true
   function takeSettings(): void {
-    if (!isWhole) return
+    if (isOver || !isWhole) return
     const changes = _h_filterDifferentValue(known, toRaw(settings))?.to ?? {}
     tryOn(obj, changes, kept)
     Object.assign(known, changes)
@@ -67,6 +74,7 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
   }
   /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
   function readBack(): void {
+    if (isOver) return
     const found = _drawObjArray.find(({ name }) => name === given.name)
     if (!found) {
       close()
@@ -94,6 +102,7 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
   watch(
     periodList,
     () => {
+      if (isOver) return
       tryOn(obj, { periodList: toRaw(periodList) }, kept)
       edited.add('periodList')
     },
@@ -109,12 +118,14 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
       const isEdited = [...edited].some((name) => _h_filterDifferentValue(opening.settings, now, [name]))
       // It may have been deleted under the open screen.
       if (_drawObjArray.includes(obj)) changeObject(obj, { ...(isEdited && now), periodList: obj.periodList })
-      endTrial(obj)
+      end()
       if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(target()))
       else webChart_modifyDrawToolOption(obj.type, obj)
+      close()
     },
 
     cancel() {
+      if (isOver) return
       // What a drawing made of its new settings while it was painted goes back with them.
       Object.assign(known, settingsNow())
       isWhole = false
@@ -122,7 +133,7 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
       isWhole = true
       takeSettings()
       Object.assign(periodList, copy(opening.periodList))
-      endTrial(obj)
+      end()
     },
   }
 }
