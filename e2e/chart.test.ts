@@ -216,6 +216,8 @@ test('a saved chart comes back in full screen, and follows what another device d
   await chart.hasBars(500)
   // A chart is kept from its first drawing on.
   await chart.call('webChart_SetCurrentToolType', 6)
+  // Chosen early, a tool waits for its code.
+  await chart.page.waitForFunction(() => Object(window)._curDrawingToolType === 6)
   await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
   const isStored = chart.page.waitForResponse((answer) => {
     const sent = answer.url().includes('postUserSyncLine') && answer.request().postData()
