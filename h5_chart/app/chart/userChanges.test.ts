@@ -278,6 +278,26 @@ test.each(Object.entries({ ...changes, ...ownBusiness }))(
   },
 )
 
+test('the footprint comes back with its settings when the display that took its place is undone, and so with a template', () => {
+  const tuned = { ...defaultFootprint(), tick: 7, isGradient: false }
+  changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
+  changePanel(panel, { _volume_foot_option: tuned }, false)
+  const go = (way: 'cancel' | 'redo') => {
+    webchart_history_center[way]('main')
+    webChart_refresh_now(panel)
+    return panel._volume_foot_option
+  }
+  const candles = templateOf(panel, 'Candles')
+  Object.assign(candles.panelInfo!, { k_line_type: webChart_KLineType.CANDLESTICKS })
+  for (const change of [() => changeKLineStyle(webChart_KLineType.AREACHART), () => applyTemplate(candles)]) {
+    change()
+    webChart_refresh_now(panel)
+    expect(panel._volume_foot_option).toBeUndefined()
+    expect(go('cancel')).toEqual(tuned)
+  }
+  expect([go('cancel'), go('redo')]).toEqual([undefined, tuned])
+})
+
 test('what a host changes by itself may be anything', async () => {
   takeChanged('main')
   webChartRecordNewOperation()

@@ -1,5 +1,6 @@
 /** What the operation log records: the kinds of operations, and what an entry of each holds so that it can be undone. */
 import type { _PanelParam, ChartStock, DrawObj } from '../state/records'
+import type { FootprintOptions } from '../vocabulary/footprintOptions'
 
 export const HISTORY_EVENTS = {
   CHANGE: 'change',
@@ -70,7 +71,8 @@ export interface HistoryChanges {
     to: Partial<ChartStock>
     noSync?: boolean
   }
-  changeLineStyle: { from: number; to: number }
+  /** With the settings that the footprint had when it went. */
+  changeLineStyle: { from: number; to: number; footprint?: FootprintOptions }
   changePeriod: { fn(period: { name: string }, record: false): void; from: string; to: string }
   changeMainPanelOption: { fn(key: string, fromHistory: true): void; key: string }
   /** Several changes made at once, each undone by the methods of its own kind. */

@@ -29,9 +29,12 @@ methods[HISTORY_EVENTS.CHANGE_THEME_SETTING] = {
   undo: ({ mainPanel, changes }) => showKeptLook(mainPanel, changes.from),
   redo: ({ mainPanel, changes }) => putPanelFields(mainPanel, changes.to),
 }
-methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays((step, side) =>
-  putPanelFields(step.mainPanel, { k_line_type: step.changes[side] }),
-)
+/** The footprint takes its settings along, and brings them back. */
+methods[HISTORY_EVENTS.CHANGE_LINE_STYLE] = bothWays(({ mainPanel, changes }, side) => {
+  const { _volume_foot_option = changes.footprint } = mainPanel
+  changes.footprint = _volume_foot_option
+  putPanelFields(mainPanel, { k_line_type: changes[side], ...(_volume_foot_option && { _volume_foot_option }) })
+})
 
 methods[HISTORY_EVENTS.USE_CHART_TEMP] = {
   undo: ({ mainPanel, changes: { removeAllRecord, brought, panelOptionDiff } }) => {

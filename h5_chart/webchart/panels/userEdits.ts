@@ -67,7 +67,8 @@ export function changePanel(panel: _PanelParam | undefined, values: Partial<_Pan
     return
   }
   if (fields.join() === 'k_line_type') {
-    const display = { from: Number(from.k_line_type), to: Number(to.k_line_type) }
+    const { _volume_foot_option: footprint } = panel
+    const display = { from: Number(from.k_line_type), to: Number(to.k_line_type), footprint }
     webchart_history_center.set(name, undefined, HISTORY_EVENTS.CHANGE_LINE_STYLE, display)
     return
   }
@@ -96,8 +97,11 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
 }
 
 /** Puts other objects and another look in the place of all that is on a chart. Redo brings the same ones, so that later steps find them. */
-export function replaceAll({ name }: _PanelParam, objects: readonly DrawObj[], look: Partial<PanelStyle>): void {
+export function replaceAll(panel: _PanelParam, objects: readonly DrawObj[], look: Partial<PanelStyle>): void {
+  const { name, _volume_foot_option } = panel
   const panelOptionDiff = _h_filterDifferentValue(webChart_GetPanelStyle(name), look)
+  // It goes with the footprint.
+  if (panelOptionDiff && _volume_foot_option) Object.assign(panelOptionDiff.from, { _volume_foot_option })
   const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false)
   const layOver = () => {
     showKeptLook(existing(name), look)

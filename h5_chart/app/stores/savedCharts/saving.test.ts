@@ -114,6 +114,27 @@ test('a line is stored while its user goes on scrolling, ten seconds after it wa
   expect(savedWidth()).toBe(3)
 })
 
+test('what is just as it was when its user pauses makes no new version, and no new chart', () => {
+  const chart = useChartStore()
+  const [line] = _drawObjArray
+  const version = () => {
+    chart.saveNow()
+    return readStoredCharts()[0]?.updateTime
+  }
+  noteChanged('main', ['a line that was undone at once'])
+  expect(version()).toBeUndefined()
+  changeWidth(3)
+  const saved = version()
+  expect(saved).toBeDefined()
+  for (const width of [4, 3]) changeWidth(width)
+  noteChanged('main', [panelField('coodGrid_visibility'), 'another one'])
+  expect(version()).toBe(saved)
+  // The saved one comes from an older page, which knew no such field.
+  Object.assign(line, { extendLeft: true })
+  changeWidth(3)
+  expect(version()).toBeGreaterThan(saved)
+})
+
 test('a chart is kept for what is on it, not for its period alone', () => {
   const chart = useChartStore()
   const look = (field: 'period' | 'k_line_type') => {

@@ -26,7 +26,7 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBegunCharts } from './beginning'
-import { changedThings } from './changedThings'
+import { changedThings, stillChanged } from './changedThings'
 import { changedChart, laterThan, sharing, symbolFields, symbolIn } from './changeTimes'
 import { useExchange } from './exchange'
 import { isSameVersion, joinCharts } from './joinedChart'
@@ -246,7 +246,9 @@ export function useChartSaving(
     const { name } = now
     const [before, saved] = [shownChart.value?.name === name ? shownChart.value : undefined, savedChart.value]
     const named = takeChanged(name)
-    const things = new Set(named.includes(unknownChange) ? changedThings(before, now) : named)
+    const things = new Set(
+      named.includes(unknownChange) ? changedThings(before, now) : stillChanged(named, before, now),
+    )
     if (share !== undefined) {
       Object.assign(now, { share, shareId: share ? now.shareId : '' })
       things.add(sharing)
