@@ -21,9 +21,17 @@ export class Device {
   ) {}
 
   /** In full screen, which goes on with the saved chart. A phone that is used again knows the charts that it had. */
-  static async start({ context, behind = 0 }: { context?: BrowserContext; behind?: number } = {}): Promise<Device> {
+  static async start({
+    context,
+    behind = 0,
+    visitor = trader,
+  }: {
+    context?: BrowserContext
+    behind?: number
+    visitor?: typeof trader
+  } = {}): Promise<Device> {
     const app = context ?? (await browser.newContext(phone))
-    const chart = await ChartPage.open(app, standin, { ...trader, more: { fullType: '1' }, behind })
+    const chart = await ChartPage.open(app, standin, { ...visitor, more: { fullType: '1' }, behind })
     await chart.hasBars()
     return new Device(chart, await Hand.on(chart.page))
   }

@@ -1,5 +1,7 @@
 /** One user with two phones: which charts there are, of which symbols, and whether they are kept on both. */
 import { beforeEach, expect, test } from 'vitest'
+import { guest } from '../standin/testing'
+import { users } from '../standin/users'
 import { gold } from './chartPage'
 import { allHave, Device, served, startTwo } from './device'
 import { setStage, standin } from './stage'
@@ -37,6 +39,21 @@ test('a chart that is begun before the list has come gives way to the one that i
   await expect.poll(third.lines).toEqual(await first.lines())
   expect((await served()).length).toBe(1)
   await third.chart.page.context().close()
+})
+
+test('what a guest draws joins the chart that the user has: lines from before a restart and from right before the sign-in', async () => {
+  await second.chart.call('logout')
+  await expect.poll(second.lines).toEqual([])
+  await second.draw(400)
+  await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(1)
+  await second.chart.close()
+  second = await Device.start({ context: second.chart.page.context(), visitor: guest })
+  await second.draw(500)
+  const [{ uid, token, accounts }] = users
+  const [{ id: acctId, bindId, token: orvToken }] = accounts
+  await second.chart.call('login', JSON.stringify({ uid, token, acctId, bindId, orvToken }))
+  await bothHave(3)
+  expect((await served()).length).toBe(1)
 })
 
 test('a chart that was opened on both phones before anything was drawn for its symbol is one chart on both', async () => {

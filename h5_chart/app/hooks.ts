@@ -150,6 +150,8 @@ export function installNativeHooks(): void {
       if (Number(user.uid) === Number(main.uid) && user.token === main.token) return
       // Another user may bring no account, and must not go on with the one before.
       if (main.isLogin && Number(user.uid) !== Number(main.uid)) endSession()
+      // What a guest has just drawn goes along with the saved charts.
+      chart.saveNow()
       main.uid = user.uid
       main.token = user.token
       main.getUserInfo()

@@ -160,7 +160,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // What was drawn since belongs to it.
     chart.saveNow()
     await older
-    if (hasSavedInstead()) openAnew()
+    openSavedInstead()
     await chart.learnCharts()
   }
 
@@ -171,7 +171,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (!chart.awaitsOlderCharts) return
     await chart.olderCharts()
     if (main.uid !== uid) return
-    if (hasSavedInstead()) openAnew()
+    openSavedInstead()
     // The list has said nothing of those.
     await chart.learnCharts()
   }
@@ -188,6 +188,14 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     !chart.savedChart &&
     !useReplayStore().isReplay &&
     Boolean(ownChartFor(variety.stock.symbolId, chart.panelList))
+
+  function openSavedInstead(): void {
+    onceAtRest(hasSavedInstead, () => {
+      // What has just been drawn is saved first: then both become one.
+      chart.saveNow()
+      if (hasSavedInstead()) openAnew()
+    })
+  }
 
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
@@ -211,9 +219,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   async function changeUser(): Promise<void> {
     const { chartsOf, savedChart: wasSaved } = chart
     const older = chart.openUserCharts()
-    const hasOwn = () => Boolean(wasSaved || chart.currentRecord()?.drawList.length)
-    const mustGo = main.isLogin ? hasSavedInstead() : !useReplayStore().isReplay && hasOwn()
-    if (chart.chartsOf !== chartsOf && variety.stock.symbolId && mustGo) openAnew()
+    if (chart.chartsOf !== chartsOf && variety.stock.symbolId) {
+      if (main.isLogin) openSavedInstead()
+      else if (!useReplayStore().isReplay && (wasSaved || chart.currentRecord()?.drawList.length)) openAnew()
+    }
     await older
     await getSyncChartList()
   }

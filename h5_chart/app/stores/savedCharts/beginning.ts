@@ -22,7 +22,7 @@ interface BegunChart {
   readonly before?: SyncRecord
 }
 
-/** The charts that were begun as the first for their symbol, and haven't come to the server yet. */
+/** The charts that were begun as the first for their symbol, or by a guest, and haven't come to the server yet. */
 export function useBegunCharts(panelList: Readonly<Ref<readonly SyncRecord[]>>) {
   const begunCharts = shallowRef<readonly BegunChart[]>([])
   const isBegun = ({ name }: Pick<SyncRecord, 'name'>) => begunCharts.value.some((begun) => begun.name === name)

@@ -32,7 +32,7 @@ import { useExchange } from './exchange'
 import { isSameVersion, joinCharts } from './joinedChart'
 import { forgetOlderMarks, readOlderMarks } from './olderMarks'
 import { hasServerVersions, serverVersionsOf } from './serverVersions'
-import { newestOfEach, openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { newestOfEach, openCharts, readGuestCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 export const maxSavedCharts = 100
 const saveDelay = 1000
@@ -138,8 +138,11 @@ export function useChartSaving(
       const isFirst = user !== '' && !hasServerVersions(user)
       if (chartsOf.value !== user) exchange.begin()
       chartsOf.value = user
+      const ofGuest = user ? readGuestCharts() : []
       const stored = withoutMarks(openCharts(user), isFirst)
       panelList.value = asKnown(stored).filter(({ name }) => !exchange.isDeleted(name))
+      // They join what the user has for the same symbols.
+      for (const { name, panelInfo } of ofGuest) noteBegun({ name, symbolId: panelInfo.stock?.symbolId })
       olderCharts = addOlderCharts(user, isFirst)
     }
     await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])

@@ -104,6 +104,12 @@ export const hasNewCharts = (changed: string | null): boolean => changed === key
 
 export const readStoredCharts = (uid = shelf.uid): SyncRecord[] => readableCharts(readStorage(placeOf(uid)))
 
+/** What a guest has made on this device, until the next sign-in. An older version of the page has named nobody. */
+export function readGuestCharts(): SyncRecord[] {
+  const { uid, names } = readOwner()
+  return readStoredCharts('').filter(({ name }) => uid !== '' || names.includes(name))
+}
+
 const timeOf = ({ updateTime }: SyncRecord) => Number(updateTime) || 0
 export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => timeOf(b) - timeOf(a))
 
