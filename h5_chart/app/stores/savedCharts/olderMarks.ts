@@ -1,6 +1,6 @@
 /**
  * What the version of the page before this one has left: the charts, and the things on them, that hadn't arrived at the server.
- * It is read once for each user, at the first start that remembers what the server has.
+ * It is read once for each user, at the first start after that version.
  */
 import { unknownChange } from '../../../webchart/engine'
 import type { ChangeTime, SyncRecord } from '../../records'
@@ -41,10 +41,10 @@ export function readOlderMarks(uid: unknown, charts: readonly SyncRecord[]) {
 /** What isn't marked may be newer on the server. */
 function withMarks(record: SyncRecord, marks: Readonly<Record<string, unknown>>): SyncRecord {
   const objects = objectsOf(record)
-  const time: ChangeTime = [record.updateTime, 0]
+  const timeOf = (name: string): ChangeTime => [Math.abs(Number(marks[name])) || record.updateTime, 0]
   const isDeleted = (name: string) => Number(marks[name]) < 0 && !objects.has(name)
   const names = unknownChange in marks ? [...Object.keys(marks), ...objects.keys()] : Object.keys(marks)
-  const timesOf = (wanted: readonly string[]) => new Map(wanted.map((name) => [name, time]))
+  const timesOf = (wanted: readonly string[]) => new Map(wanted.map((name) => [name, timeOf(name)]))
   return withTimes(record, {
     since: 0,
     changed: timesOf(names.filter((name) => !isDeleted(name))),

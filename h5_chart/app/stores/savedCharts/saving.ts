@@ -32,7 +32,15 @@ import { useExchange } from './exchange'
 import { isSameVersion, joinCharts } from './joinedChart'
 import { forgetOlderMarks, readOlderMarks } from './olderMarks'
 import { hasServerVersions, serverVersionsOf } from './serverVersions'
-import { newestOfEach, openCharts, readGuestCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import {
+  areOfOlderPage,
+  newestOfEach,
+  openCharts,
+  readGuestCharts,
+  readOlderCharts,
+  readStoredCharts,
+  storeCharts,
+} from './storage'
 
 export const maxSavedCharts = 100
 const saveDelay = 1000
@@ -135,7 +143,7 @@ export function useChartSaving(
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : ''
     if (isAnew || chartsOf.value !== user) {
-      const isFirst = user !== '' && !hasServerVersions(user)
+      const isFirst = user !== '' && (areOfOlderPage() || !hasServerVersions(user))
       if (chartsOf.value !== user) exchange.begin()
       chartsOf.value = user
       const ofGuest = user ? readGuestCharts() : []
@@ -152,15 +160,18 @@ export function useChartSaving(
 
   async function addOlderCharts(user: string, isFirst: boolean): Promise<void> {
     awaitsOlderCharts.value = true
-    const older = withoutMarks(await readOlderCharts(), isFirst)
+    const stored = await readOlderCharts()
     if (chartsOf.value !== user) return
+    // Of a chart that has changed since, the database has an older version.
+    const older = newestOfEach(panelList.value, stored).filter((record) => stored.includes(record))
+    const known = withoutMarks(older, isFirst)
     if (isFirst) forgetOlderMarks(user)
     awaitsOlderCharts.value = false
     // What the local storage has too much of moves on.
     setPanelList(
       newestOfEach(
         panelList.value,
-        older.filter(({ name }) => !exchange.isDeleted(name)),
+        known.filter(({ name }) => !exchange.isDeleted(name)),
       ),
     )
   }

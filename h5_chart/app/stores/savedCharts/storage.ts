@@ -50,13 +50,19 @@ const namesOf = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 interface Owner {
   readonly uid: string
   readonly names: readonly string[]
+  /** Older versions of the page leave it out. */
+  readonly hasTimes?: boolean
 }
 
 function ownerIn(stored: unknown): Owner {
-  const { uid, names } = isPlainRecord(stored) ? stored : {}
-  return { uid: String(uid ?? ''), names: Array.isArray(names) ? names : [] }
+  const { uid, names, hasTimes } = isPlainRecord(stored) ? stored : {}
+  return { uid: String(uid ?? ''), names: Array.isArray(names) ? names : [], hasTimes: hasTimes === true }
 }
 const readOwner = () => ownerIn(readStorage(ownerKey))
+const writeOwner = (uid: string, names: readonly string[]) => writeStorage(ownerKey, { uid, names, hasTimes: true })
+
+/** Whether an older version of the page has stored these charts, also one to which the app has gone back for a while. */
+export const areOfOlderPage = (): boolean => !readOwner().hasTimes
 
 const asideKey = (uid: string) => `${key} ${uid || 'guest'}`
 /** Another page on this device may have gone to another user. */
@@ -92,7 +98,7 @@ function write(list: readonly SyncRecord[], uid: string): boolean {
   if (owner.uid !== uid) return writeList(asideKey(uid), list)
   // First the owner, of what is still there, too: what lies there without one would go to the next user.
   const names = [...new Set([...owner.names, ...namesOf(list)])]
-  return writeStorage(ownerKey, { uid, names }) && writeList(key, list)
+  return writeOwner(uid, names) && writeList(key, list)
 }
 
 /** The charts of a list that can be shown: other devices and older versions have written to it, too. */
@@ -139,7 +145,7 @@ export function joinStoredCharts(ended: StoredTexts, now: StoredTexts): StoredTe
   const names = [...new Set([...owner.names, ...namesOf(lists.get(key) ?? [])])]
   const free = listsIn(ended).map(([place]) => [place, undefined])
   const texts = [...lists].map(([place, list]) => [place, JSON.stringify(list)])
-  return { ...Object.fromEntries([...free, ...texts]), [ownerKey]: JSON.stringify({ uid: owner.uid, names }) }
+  return { ...Object.fromEntries([...free, ...texts]), [ownerKey]: JSON.stringify({ ...owner, names }) }
 }
 
 function joinLists(here: readonly SyncRecord[], there: readonly SyncRecord[]): SyncRecord[] {
@@ -166,7 +172,7 @@ export function openCharts(uid: string): SyncRecord[] {
   const isOwner = before.uid === uid
   const aside = readStoredAside(uid)
   if (isOwner && aside.length === 0 && (uid === '' || free.length === 0)) {
-    if (before.names.length > there.length) writeStorage(ownerKey, { uid, names: namesOf(there) })
+    if (before.names.length > there.length) writeOwner(uid, namesOf(there))
     return there
   }
   const list = newestOfEach(isOwner ? owned : [], aside, free)
@@ -174,7 +180,7 @@ export function openCharts(uid: string): SyncRecord[] {
   // The page may end at any moment. Until all is done, what changes hands lies aside; a full device has no room for it twice.
   writeList(asideKey(uid), list)
   replace([key], asideKey(before.uid), left)
-  writeStorage(ownerKey, { uid, names: namesOf(list) })
+  writeOwner(uid, namesOf(list))
   replace([asideKey(uid), asideKey('')], key, list)
   return list
 }
