@@ -96,6 +96,13 @@ test('a drawing below the bars that outlives its panel brings the indicator back
   expect(Object.keys(shown(joined(drawn, closed)))).toEqual(['line', 'rsi'])
 })
 
+test('an average that is deleted stays so, though lines lie among the bars with it', () => {
+  const line = 'on the chart'
+  const open = after(undefined, 100, { objects: { average: { draw_where: 'A' }, line } }, 'average', 'line')
+  const deleted = after(open, 200, { objects: { line } }, 'average')
+  expect(shown(joined(open, deleted))).toEqual({ line })
+})
+
 test('settings are joined one by one, the symbol with all that belongs to it, and each device keeps its view', () => {
   const look = (panelInfo: object, share = false) => ({ objects: {}, panelInfo, share })
   const gold = { stock: { symbolId: 'gold' }, adjustment: 1, period: 'H1', first_element_idx: 5 }
