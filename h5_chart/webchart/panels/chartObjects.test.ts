@@ -6,7 +6,7 @@ import { convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../objects/dr
 import { drawToolModules, indexModules } from '../objects/kinds'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, indexDataMap, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
-import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
+import { webChart_GetAllDrawIndexFromPanel, webChart_GetObjByName } from '../state/lookups'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, DrawObj, TimeSlot } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
@@ -124,6 +124,15 @@ test('a saved indicator that is older than some of its settings gets their first
     styleList,
     horizontals: [],
   })
+})
+
+test('the zone that a trader has chosen for the hours of a session is saved, and no zone is one, too', () => {
+  const zones = [8, -3.5, '', 'x'].map((utc) => {
+    const { strandOption, ...profile } = createIndicator(T.INDEX_PROFILES_SVP)
+    webChart_InitDraw([{ ...profile, belong: 'A', strandOption: { ...strandOption, utc } }], 'A')
+    return webChart_GetObjByName(profile.name)?.strandOption.utc
+  })
+  expect(zones).toEqual([8, -3.5, '', ''])
 })
 
 test('hiding and locking reach the whole chart, and a new indicator ends the hiding', () => {

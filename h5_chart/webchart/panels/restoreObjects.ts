@@ -45,6 +45,8 @@ const checks: Checks = {
   lineWidth: isWithin(0, 100),
   fontSize: isWithin(1, 500),
   symbolId: (stored) => typeof stored === 'string',
+  // An empty text as long as the hours of a session are those of the exchange.
+  utc: isWithin(-24, 24),
   // Kinds without levels have null.
   horizontals: (stored) => Array.isArray(stored),
 }
