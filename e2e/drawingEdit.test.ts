@@ -201,8 +201,15 @@ test('the bar of a drawing lies over none of its handles, nor over its words', a
     } else await takeTool(page, tool)
     for (const tap of taps) await hand.tap(tap)
     if (tool === 82) {
+      const putKeyboardAway = () => page.evaluate(() => (document.activeElement as HTMLElement).blur())
+      const field = page.locator('.edit-div-layer')
+      await field.waitFor()
+      await putKeyboardAway()
+      await bar.waitFor()
+      await hand.tap({ x: 102, y: 158 })
+      await field.waitFor()
       await page.keyboard.type('support at the low of March')
-      await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+      await putKeyboardAway()
     }
     await bar.waitFor()
     const { seen, ...others } = await covered()

@@ -114,7 +114,9 @@ export function removeEditText(): void {
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
-  if (isMoved || drawing.value !== textBefore) recordText(drawing)
+  const isChanged = isMoved || drawing.value !== textBefore
+  // The page's bar for the selected drawing waits for the end of the writing, also when nothing was written.
+  noteChanged(drawing.belong, isChanged ? [drawing.name] : [])
   frame.remove()
   repaint(drawing)
 }
