@@ -1,5 +1,5 @@
 /** Opens a finished replay from the history, to look at its trades on the chart. */
-import { webchart_history_center } from '../../webchart/engine'
+import { changePanel, webchart_history_center } from '../../webchart/engine'
 import { showToast } from '../host/kit'
 import { htmlText, t } from '../locales/translator'
 import { ApiError } from '../net/client'
@@ -56,7 +56,7 @@ export async function reopen(
   if (panel) {
     webchart_history_center.cleanPanel(panel.name)
     // They are what the trader came to see.
-    panel._history_trade_visibility = true
+    changePanel(panel, { _history_trade_visibility: true }, false)
   }
   loadTimeRanges()
   try {

@@ -4,7 +4,7 @@
  */
 import { defineStore } from 'pinia'
 import { nextTick, ref } from 'vue'
-import { webChart_ToggleFullScreen } from '../../webchart/engine'
+import { type _PanelParam, webChart_ToggleFullScreen } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import { FullType, fullTypeOf } from '../tables/chartSettings'
 import { useChartConfig } from './chartConfig'
@@ -50,6 +50,6 @@ export const useChartStore = defineStore('chart', () => {
 
 /**
  * The panel of the chart on show. It is the engine's plain record, which no store may hold: what a screen computes from it
- * follows once `notePanel` tells of a change.
+ * follows once `notePanel` tells of a change. Only `changePanel` changes it for the user.
  */
-export const currentPanel = () => useChartStore().currentPanel()
+export const currentPanel = (): Readonly<_PanelParam> | undefined => useChartStore().currentPanel()
