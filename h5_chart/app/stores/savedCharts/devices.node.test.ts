@@ -97,7 +97,6 @@ abstract class Device {
 
   abstract hear(data: PushedChart): void
   abstract reconnect(): void
-  abstract wake(): void
   /** Gives the chart another look, in which `names` have changed. */
   protected abstract save(
     name: string,
@@ -241,7 +240,6 @@ class Page extends Device {
 
   hear = (data: PushedChart) => this.exchange.takePushed(data)
   reconnect = () => this.exchange.lineIsOpen()
-  wake = () => void this.exchange.learnCharts()
   remove = (name: string) => void this.exchange.deleteChart(name).catch(() => {})
 
   protected save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
@@ -370,7 +368,7 @@ async function live(seed: number, withOlderPage: boolean) {
     Object.assign(device, { isAsleep: false, isDeaf: false, connection: 1000 + i })
     device.speak()
     device.reconnect()
-    device.wake()
+    if (device instanceof OlderPage) device.wake()
   }
   await vi.advanceTimersByTimeAsync(5 * minute)
   const { requests } = service

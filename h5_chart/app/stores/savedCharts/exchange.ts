@@ -218,11 +218,11 @@ export function useExchange(around: Surroundings) {
     })
   }
 
-  /** The push connection stands again. What went up before may have been told to nobody. */
+  /** The push connection stands again. What went up before may have been told to nobody, and what was told meanwhile was missed. */
   function lineIsOpen(): void {
-    if (!chartSync.value) return
+    if (chartSync.value === false) return
     for (const record of charts()) if (wasSentLately(record.name)) tell({ ...record, sync: true })
-    if (nextToSend().length > 0) send()
+    learnCharts()
   }
 
   /** Asks what the user has elsewhere. Settles after the first try. */
