@@ -41,12 +41,11 @@ test('what the version of the page before hadn’t sent is newer than the server
     elsewhere.drawList[0],
   )
 
-  const changeTimes = { version: 5, since: 0, changed: { 'panelInfo.period': 4 }, deleted: {} }
-  const [passedOn, begunAnew] = [
-    { ...chart('changed', ['drawn']), panelInfo: { period: 'M5', changeTimes } },
+  const [unsent, begunAnew] = [
+    { ...chart('changed', ['drawn']), panelInfo: { period: 'M5' } },
     { ...chart('changed', [], served), panelInfo: { period: 'H1' } },
   ] as SyncRecord[]
-  const pair = [...readOlderMarks('1', [passedOn]).charts, changedChart(undefined, begunAnew, [])]
+  const pair = [...readOlderMarks('1', [unsent]).charts, changedChart(undefined, begunAnew, [])]
   const periods = [pair, [pair[1], pair[0]]].map(([here, there]) => joinCharts(here, there).record.panelInfo.period)
   expect(periods, 'the same on either device').toEqual(['M5', 'M5'])
 

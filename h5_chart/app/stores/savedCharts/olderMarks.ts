@@ -5,7 +5,7 @@
 import { unknownChange } from '../../../webchart/engine'
 import type { ChangeTime, SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../../storage'
-import { objectsOf, timesOf, withTimes } from './changeTimes'
+import { objectsOf, withTimes } from './changeTimes'
 
 /** Which charts, each by its user and its name. */
 const chartsKey = 'unsentCharts'
@@ -38,23 +38,17 @@ export function readOlderMarks(uid: unknown, charts: readonly SyncRecord[]) {
   return { charts: marked, versions }
 }
 
-/** What isn't marked may be newer on the server: it is as old as the times that the older page has passed on. */
+/** What isn't marked may be newer on the server. It is later only than what nobody has changed on a chart that was begun anew. */
 function withMarks(record: SyncRecord, marks: Readonly<Record<string, unknown>>): SyncRecord {
   const objects = objectsOf(record)
-  const version = Math.floor(Number(record.panelInfo.changeTimes?.version) || 0)
-  const { since, changed, deleted } = timesOf({ ...record, updateTime: version })
   const timeOf = (name: string): ChangeTime => [Math.abs(Number(marks[name])) || record.updateTime, 0]
   const isDeleted = (name: string) => Number(marks[name]) < 0 && !objects.has(name)
   const names = unknownChange in marks ? [...Object.keys(marks), ...objects.keys()] : Object.keys(marks)
-  const withOwn = (known: ReadonlyMap<string, ChangeTime>, own: readonly string[]) =>
-    new Map([...known, ...own.map((name) => [name, timeOf(name)] as const)])
+  const timesOf = (wanted: readonly string[]) => new Map(wanted.map((name) => [name, timeOf(name)]))
   return withTimes(record, {
-    since,
-    changed: withOwn(
-      changed,
-      names.filter((name) => !isDeleted(name)),
-    ),
-    deleted: withOwn(deleted, names.filter(isDeleted)),
+    since: 1,
+    changed: timesOf(names.filter((name) => !isDeleted(name))),
+    deleted: timesOf(names.filter(isDeleted)),
   })
 }
 
