@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { joinStorage } from './app/joinedStorage'
 import { removeStorage, writeStorage } from './app/storage'
+import { favouriteLists, guest, openFavourites, readFavourites, writeFavourites } from './app/stores/favouriteChanges'
 import { changedChart } from './app/stores/savedCharts/changeTimes'
 import { openCharts, storeCharts } from './app/stores/savedCharts/storage'
 import { restoreChanges } from './lastChanges'
@@ -198,6 +199,43 @@ test('a silent database holds up one start, and isn’t waited for again; the pa
 
   // It has answered in the end: the next start gives it time again.
   expect(await restart(disk)).toMatchObject({ a: '2' })
+})
+
+test('a guest’s chart that had gone to a user when the phone ended the app goes to no other', async () => {
+  openCharts('')
+  storeCharts([chart('of a guest', 1)])
+  const disk = stored()
+  await pause()
+  openCharts('1')
+  await pause()
+  const answer = await silenceDatabase()
+  await restart(disk)
+  openCharts('')
+  storeCharts([chart('new', 3), chart('of a guest', 2)])
+  answer()
+  await expect.poll(() => 'storedMeanwhile' in stored()).toBe(false)
+  expect(openCharts('2')).toMatchObject([{ name: 'new' }])
+  expect(openCharts('1')).toMatchObject([{ name: 'of a guest' }])
+})
+
+test('a guest who comes before the database answers sees no favourites of the user before, who keeps them', async () => {
+  for (const user of ['8', guest, '8']) openFavourites(user)
+  const disk = stored()
+  await pause()
+  openFavourites('7')
+  writeFavourites('collectDrawList', [50], '7')
+  writeFavourites('collectIndexList', [208], '7')
+  await pause()
+  const answer = await silenceDatabase()
+  await restart(disk)
+  openFavourites(guest)
+  const [tools, indicators] = favouriteLists.map(readFavourites)
+  answer()
+  await expect.poll(() => 'storedMeanwhile' in stored()).toBe(false)
+  openFavourites(guest)
+  expect(favouriteLists.map(readFavourites)).toEqual([tools, indicators])
+  openFavourites('7')
+  expect(favouriteLists.map(readFavourites)).toEqual([[50], [208]])
 })
 
 test.each(['while the page is open', 'no sooner than the next page'])(

@@ -4,6 +4,7 @@
  */
 import type { Join } from '../lastChanges'
 import { isPlainRecord, readText } from './storage'
+import { joinFavourites } from './stores/favouriteChanges'
 import { joinVersions } from './stores/savedCharts/serverVersions'
 import { hasStoredCharts, joinStoredCharts } from './stores/savedCharts/storage'
 
@@ -19,6 +20,11 @@ function joinEntry(ended?: string, now?: string, before?: string): string | unde
 
 export const joinStorage: Join = (ended, now, before) => {
   const written = Object.keys(before).map((key) => [key, joinEntry(ended[key], now[key], before[key])])
-  const joined = { ...ended, ...Object.fromEntries(written), ...joinVersions(ended, now) }
+  const joined = {
+    ...ended,
+    ...Object.fromEntries(written),
+    ...joinVersions(ended, now),
+    ...joinFavourites(ended, now, before),
+  }
   return hasStoredCharts(before) ? { ...joined, ...joinStoredCharts(ended, now) } : joined
 }

@@ -55,7 +55,9 @@ export function useChartConfig() {
 
   /** Loads the user's settings and favourites. */
   async function getUserCollect(): Promise<void> {
-    if (!useMainStore().isLogin) return
+    const { isLogin, uid } = useMainStore()
+    if (!isLogin) return
+    modifyChartSetting(readUnsent(uid))
     settingBefore = { ...setting.value }
     await meetServer()
   }

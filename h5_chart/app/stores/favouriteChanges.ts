@@ -3,6 +3,7 @@
  * hasn't arrived at the server yet. Under the keys of the two lists lie those of whoever has the page. Those of other users are
  * put aside, and so are a guest's.
  */
+import type { StoredTexts } from '../../lastChanges'
 import { webChart_ToolType as T } from '../../webchart/engine'
 import { isPlainRecord, readStorage, writeStorage } from '../storage'
 
@@ -93,4 +94,15 @@ export function openFavourites(user: string): void {
     }
   }
   writeStorage(ownerKey, user)
+}
+
+/** Joins two storages in which different users had the lists. The second says who has them. */
+export function joinFavourites(ended: StoredTexts, now: StoredTexts, before: StoredTexts): StoredTexts {
+  const [last, owner] = [ended[ownerKey], now[ownerKey]]
+  if (!last || !owner || last === owner) return {}
+  const lists = favouriteLists.flatMap((list) => [
+    [asideKey(list, last), ended[list]],
+    [list, list in before ? now[list] : (ended[asideKey(list, owner)] ?? now[list])],
+  ])
+  return { ...Object.fromEntries(lists), [ownerKey]: owner }
 }

@@ -13,7 +13,9 @@ const ask = vi.spyOn(quotesApi, 'getUseChartConfig')
 const post = vi.spyOn(quotesApi, 'postUserChartConfig')
 const user = () => String(useMainStore().uid)
 const takePosts = () =>
-  post.mockReset().mockImplementation(async (config) => void Object.assign(server[user()], structuredClone(config)))
+  post
+    .mockReset()
+    .mockImplementation(async (config) => void Object.assign(server[user()], JSON.parse(JSON.stringify(config))))
 
 beforeEach(() => {
   // The chart's frames go on by themselves.
@@ -81,6 +83,34 @@ test('a setting for all devices that was chosen without a line outlives the next
   expect(shown()).toBe(2)
 })
 
+test.each([
+  ['refuses', undefined],
+  ['fails at', 500],
+])('what the server %s stays here, and holds up nothing else', async (_, status) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  start('7')
+  await pass()
+  post.mockImplementation(async (config) => {
+    if ('showDrawTool' in config || 'indicator' in config) throw new ApiError('500', '', '', status)
+    Object.assign(server[7]!, config)
+  })
+  useChartStore().modifyChartSetting({ showDrawTool: 2 }, true)
+  useChartStore().changeFavourites('collectIndexList', { add: 203 })
+  change({ add: 50 })
+  await pass()
+  expect(server[7]).toEqual({ drawTool: [6, 7, 50], indicator: [208] })
+  takePosts()
+  // The next user is no reason to give them up.
+  signIn('8')
+  await pass()
+  ask.mockRejectedValueOnce(noAnswer())
+  useChartStore().modifyChartSetting({ showDrawTool: 1 })
+  signIn('7')
+  expect([useChartStore().setting.showDrawTool, useChartStore().collectIndexList]).toEqual([2, [208, 203]])
+  await pass()
+  expect(server[7]).toEqual({ drawTool: [6, 7, 50], indicator: [208, 203], showDrawTool: 2 })
+})
+
 test('a star that is set before the list is known shows at once, and is added to the list that the server has', async () => {
   ask.mockRejectedValue(noAnswer())
   start('7')
@@ -105,7 +135,7 @@ test.each([
 ])('%o is done again to what another device has made of the list, also after a restart', async (given, expected) => {
   start('7')
   await pass()
-  post.mockRejectedValue(new ApiError('500', '', ''))
+  post.mockRejectedValue(noAnswer())
   change(given)
   const shown = tools()
   await pass(600)

@@ -4,6 +4,7 @@
  * again to what the server has by then.
  */
 import { ref } from 'vue'
+import { leavesOpen } from '../net/client'
 import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import {
@@ -121,27 +122,39 @@ export function useFavourites(exchangeSettings: (config: Config, user: string) =
     own.isMeeting = false
   }
 
+  /** Each goes up by itself: what the server doesn't take waits for the next change, and holds up no other. */
   async function exchange(own: Visit): Promise<void> {
     const config = (await quotesApi.getUseChartConfig()) ?? {}
-    if (visit !== own) return
-    await exchangeSettings(config, own.user)
-    if (visit !== own) return
-    for (const list of favouriteLists) {
-      const known = config[fields[list]]
-      const changes = own.unsent.filter((change) => change.list === list)
-      // A user without a list on the server begins with the one on show.
-      const codes = known ? changes.reduce(applyChange, known) : favourites[list].value
-      // A finger may be moving one of them to another place.
-      if (String(codes) !== String(favourites[list].value)) favourites[list].value = codes
-      writeFavourites(list, codes, own.user)
-      const isNew = known ? String(codes) !== String(known) : codes.length + changes.length > 0
-      if (isNew) await quotesApi.postUserChartConfig({ [fields[list]]: codes })
-      if (changes.length > 0) {
-        const arrived = new Set(changes.map((change) => JSON.stringify(change)))
-        keepUnsent(own, (unsent) => unsent.filter((change) => !arrived.has(JSON.stringify(change))))
-      }
+    const parts = [
+      () => exchangeSettings(config, own.user),
+      ...favouriteLists.map((list) => () => exchangeList(list, config, own)),
+    ]
+    const lost: unknown[] = []
+    for (const part of parts) {
       if (visit !== own) return
+      try {
+        await part()
+      } catch (error) {
+        if (leavesOpen(error)) lost.push(error)
+        else console.warn('The server refuses a setting', error)
+      }
     }
+    if (lost.length > 0) throw lost[0]
+  }
+
+  async function exchangeList(list: FavouriteList, config: Config, own: Visit): Promise<void> {
+    const known = config[fields[list]]
+    const changes = own.unsent.filter((change) => change.list === list)
+    // A user without a list on the server begins with the one on show.
+    const codes = known ? changes.reduce(applyChange, known) : favourites[list].value
+    // A finger may be moving one of them to another place.
+    if (String(codes) !== String(favourites[list].value)) favourites[list].value = codes
+    writeFavourites(list, codes, own.user)
+    const isNew = known ? String(codes) !== String(known) : codes.length + changes.length > 0
+    if (isNew) await quotesApi.postUserChartConfig({ [fields[list]]: codes })
+    if (changes.length === 0) return
+    const arrived = new Set(changes.map((change) => JSON.stringify(change)))
+    keepUnsent(own, (unsent) => unsent.filter((change) => !arrived.has(JSON.stringify(change))))
   }
 
   return { ...favourites, openUserFavourites, changeFavourites, saveFavourites, saveSoon, meetServer }

@@ -7,6 +7,7 @@ import { eventBus } from '../eventBus'
 import { quotesApi } from '../net/quotesApi'
 import type { SnapshotRecord, Stock } from '../records'
 import { useChartStore } from './chart'
+import { useMainStore } from './main'
 import { useReplayStore } from './replay'
 import { useVarietyStore } from './variety'
 
@@ -132,4 +133,21 @@ test('while no tick can come, a price counts as long as it is asked for and answ
   variety.updateStock(tick('104', noon + 9000), { isTick: true })
   expect(await staleAfter(60_000)).toBe(false)
   vi.useRealTimers()
+})
+
+test('a star that is answered once the next user has the page is none of theirs', async () => {
+  const main = useMainStore()
+  Object.assign(main, { uid: '7', acctId: '70' })
+  let answer = () => {}
+  vi.spyOn(quotesApi, 'modifyOptional').mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve
+      }),
+  )
+  const change = variety.modifyOptional(variety.stock)
+  main.uid = '8'
+  answer()
+  await change
+  expect(variety.stock.selected).toBeFalsy()
 })

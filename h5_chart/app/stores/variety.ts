@@ -411,6 +411,7 @@ export const useVarietyStore = defineStore('variety', {
       }
       // The chart's own record may be another symbol's by the time of the answer.
       const { symbolId, selected: wasSelected } = item
+      const { uid } = main
       const stockArr = [{ groupId: 0, symbolId }]
       if (wasSelected) {
         try {
@@ -424,9 +425,11 @@ export const useVarietyStore = defineStore('variety', {
           wasSelected ? { optional: 1, deleteAll: 1, stockArr } : { optional: 0, stockArr },
         )
       } catch (error) {
-        showToast((error as ApiError).message)
+        if (main.uid === uid) showToast((error as ApiError).message)
         return
       }
+      // The next user has favourites of their own.
+      if (main.uid !== uid) return
       const selected = !wasSelected
       for (const record of [item, this.stock]) if (record.symbolId === symbolId) record.selected = selected
       callNative('modifyOptional', { symbolId, selected, groupId: 0 })

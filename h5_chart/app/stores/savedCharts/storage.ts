@@ -136,12 +136,19 @@ export function joinStoredCharts(ended: StoredTexts, now: StoredTexts): StoredTe
     Object.entries(texts).flatMap(([place, text]): [string, SyncRecord[]][] =>
       isPlace(place) ? [[place, readableCharts(readText(text))]] : [],
     )
-  const lists = new Map([[key, []], ...listsIn(now)])
-  for (const [place, list] of listsIn(ended)) {
+  const last = listsIn(ended).map(([place, list]) => {
     const aside = place === key ? asideKey(before.uid) : place
-    const target = aside === asideKey(owner.uid) ? key : aside
-    lists.set(target, joinLists(lists.get(target) ?? [], list))
+    return [aside === asideKey(owner.uid) ? key : aside, list] as const
+  })
+  /** What a guest made may have gone to a user since. */
+  function homeOf({ name }: SyncRecord, place: string): string {
+    const homes = last.filter(([, list]) => list.some((record) => record.name === name)).map(([home]) => home)
+    return homes.length === 0 || homes.includes(place) ? place : homes[0]
   }
+  const lists = new Map<string, SyncRecord[]>([[key, []]])
+  const add = (place: string, list: readonly SyncRecord[]) => lists.set(place, joinLists(lists.get(place) ?? [], list))
+  for (const [place, list] of listsIn(now)) for (const record of list) add(homeOf(record, place), [record])
+  for (const [place, list] of last) add(place, list)
   const names = [...new Set([...owner.names, ...namesOf(lists.get(key) ?? [])])]
   const free = listsIn(ended).map(([place]) => [place, undefined])
   const texts = [...lists].map(([place, list]) => [place, JSON.stringify(list)])
