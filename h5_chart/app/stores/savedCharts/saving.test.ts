@@ -7,6 +7,7 @@ import { addPanel, clearCharts } from '../../../webchart/testing/fixtures'
 import { webChart_ToolType } from '../../../webchart/vocabulary/toolTypes'
 import { showToast } from '../../host/kit'
 import { quotesApi } from '../../net/quotesApi'
+import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
 import { useMainStore } from '../main'
 import { readStoredCharts } from './storage'
@@ -174,4 +175,30 @@ test('a shared chart that is deleted and drawn on again isn’t shared any more,
   changeWidth(5)
   chart.saveNow()
   expect(shared()).toEqual([false, ''])
+})
+
+test('sharing that fails is taken back everywhere, with its link: the server may have heard it', async () => {
+  const chart = useChartStore()
+  let userSyncLineList: SyncRecord[] = []
+  let isLost = false
+  vi.spyOn(quotesApi, 'getUserSyncChart').mockImplementation(async () => ({ enabled: true, userSyncLineList }))
+  vi.spyOn(quotesApi, 'syncUserChart').mockImplementation(async (request) => {
+    userSyncLineList = [...request.userSyncLineList]
+    if (isLost) throw new Error('No answer')
+    return 'address'
+  })
+  Object.assign(useMainStore(), { uid: '1', token: 't' })
+  chart.openUserCharts()
+  const share = async (isOn: boolean, fails: boolean) => {
+    isLost = fails
+    const sharing = chart.shareChart(isOn)
+    await vi.advanceTimersByTimeAsync(1600)
+    isLost = false
+    await vi.advanceTimersByTimeAsync(5000)
+    await sharing
+    return [chart.savedChart?.share, chart.savedChart?.shareId, userSyncLineList[0].share]
+  }
+  expect(await share(true, true)).toEqual([false, '', false])
+  expect(await share(true, false)).toEqual([true, 'address', true])
+  expect(await share(false, true)).toEqual([true, 'address', true])
 })

@@ -284,6 +284,7 @@ export function useChartSaving(
 
   /** The user has switched whether the chart on show can be seen by everybody. */
   async function shareChart(isOn: boolean): Promise<void> {
+    const shareId = savedChart.value?.shareId ?? ''
     if (!storeShownChart(isOn)) return
     const { uid } = useMainStore()
     const { panelName } = panelData
@@ -293,9 +294,11 @@ export function useChartSaving(
       // It would be told as shared, and nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
       if (useMainStore().uid !== uid || !record || record.share !== isOn) return
-      const back = changedChart(record, { ...record, share: !isOn, updateTime: laterThan(record) }, [sharing])
+      const back = changedChart(record, { ...record, share: !isOn, shareId, updateTime: laterThan(record) }, [sharing])
       if (shownChart.value === record) shownChart.value = back
       setPanelList(panelList.value.map((other) => (other === record ? back : other)))
+      // Other devices have been told, and the server may have it, though its answer was lost.
+      exchange.send()
     }
   }
 
