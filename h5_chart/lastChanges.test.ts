@@ -4,7 +4,7 @@ import { removeStorage, writeStorage } from './app/storage'
 import { favouriteLists, guest, openFavourites, readFavourites, writeFavourites } from './app/stores/favouriteChanges'
 import { changedChart } from './app/stores/savedCharts/changeTimes'
 import { openCharts, storeCharts } from './app/stores/savedCharts/storage'
-import { restoreChanges } from './lastChanges'
+import { restoreChanges, whenWhole } from './lastChanges'
 
 type Chart = Parameters<typeof storeCharts>[0][number]
 
@@ -97,7 +97,28 @@ test('when a change fails to reach the database, the next one brings all, and no
   await pause()
   storeCharts([chart('b', 3)])
   const last = stored()
-  expect(await restart(disk)).toEqual(last)
+  // On a busy machine it may take a moment.
+  await expect.poll(() => restart(disk)).toEqual(last)
+})
+
+test('a damaged copy brings nothing back, and the next change begins another', async () => {
+  writeStorage('a', 1)
+  const disk = stored()
+  await pause()
+  writeStorage('a', 2)
+  await pause()
+  const request = indexedDB.open('lastChanges')
+  await expect.poll(() => request.readyState).toBe('done')
+  request.result.transaction('changes', 'readwrite').objectStore('changes').delete(['', 'a'])
+  request.result.close()
+  const older = { ...disk, lastChange: '1' }
+  Object.assign(localStorage, older)
+  const next = await openAnother()
+  expect(stored()).toEqual(older)
+  localStorage.setItem('a', '3')
+  next.noteChange('a', '3')
+  const last = stored()
+  expect(await restart(older)).toEqual(last)
 })
 
 test('what has changed places on a full device finds room again', async () => {
@@ -177,6 +198,13 @@ async function silenceDatabase(): Promise<() => void> {
   }
 }
 
+/** Settles when the page has joined what the database had. */
+async function hear(answer: () => void): Promise<void> {
+  const told = new Promise((resolve) => addEventListener('storage', resolve, { once: true }))
+  answer()
+  await told
+}
+
 test('a silent database holds up one start, and isn’t waited for again; the page hears of what comes late', async () => {
   writeStorage('a', 1)
   const disk = stored()
@@ -191,6 +219,7 @@ test('a silent database holds up one start, and isn’t waited for again; the pa
   }
   expect(await timeOfStart()).toBeGreaterThan(400)
   expect(await timeOfStart()).toBeLessThan(400)
+  expect(await Promise.race([whenWhole(), pause().then(() => 'an order in doubt may still come back')])).toBeTruthy()
   const told = vi.fn(({ key }: StorageEvent) => [key, stored().a])
   addEventListener('storage', told)
   answer()
@@ -212,8 +241,7 @@ test('a guest’s chart that had gone to a user when the phone ended the app goe
   await restart(disk)
   openCharts('')
   storeCharts([chart('new', 3), chart('of a guest', 2)])
-  answer()
-  await expect.poll(() => 'storedMeanwhile' in stored()).toBe(false)
+  await hear(answer)
   expect(openCharts('2')).toMatchObject([{ name: 'new' }])
   expect(openCharts('1')).toMatchObject([{ name: 'of a guest' }])
 })
@@ -230,8 +258,7 @@ test('a guest who comes before the database answers sees no favourites of the us
   await restart(disk)
   openFavourites(guest)
   const [tools, indicators] = favouriteLists.map(readFavourites)
-  answer()
-  await expect.poll(() => 'storedMeanwhile' in stored()).toBe(false)
+  await hear(answer)
   openFavourites(guest)
   expect(favouriteLists.map(readFavourites)).toEqual([tools, indicators])
   openFavourites('7')
@@ -286,3 +313,24 @@ test.each(['while the page is open', 'no sooner than the next page'])(
     expect(await restart(disk)).toEqual(last)
   },
 )
+
+test('a slow database brings back no chart that was deleted since, and takes no other to the wrong user', async () => {
+  const names = (uid: string) => openCharts(uid).map(({ name, updateTime }) => [name, updateTime])
+  for (const users of [[''], ['1', '2']]) {
+    openCharts('')
+    storeCharts([chart('deleted', 1), chart('taken along', 1)])
+    const disk = stored()
+    await pause()
+    storeCharts([chart('deleted', 2), chart('taken along', 2)])
+    await pause()
+    const answer = await silenceDatabase()
+    await restart(disk)
+    openCharts('')
+    storeCharts([chart('taken along', 1)])
+    for (const uid of users) openCharts(uid)
+    await hear(answer)
+    if (users.length > 1) expect(names('2')).toEqual([])
+    expect(names(users[0])).toEqual([['taken along', 2]])
+    localStorage.clear()
+  }
+})

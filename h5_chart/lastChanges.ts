@@ -11,17 +11,22 @@
 
 /** ms, once the page could start: the answer waits behind the page's scripts. */
 const patience = 500
-/** After this long the database has no part in what the page stores. */
+/** ms in which an order in doubt may still come back. */
 const longestSilence = 10_000
+/** ms, after which the database has no part in what the page stores. */
+const longestConnecting = 30_000
 /** Where the local storage has the time of its last change. */
 const timeKey = 'lastChange'
-/** Stands there after a start that the database has never answered. The next one doesn't wait for it. */
+/** For how long the last start has waited in vain, ms. The next one doesn't wait for as long again. */
 const silenceKey = 'silentDatabase'
 /**
- * What the page has stored before the database answered, each with the text that it replaced. The time of the last change stays
- * as it was until then, so that the next page can ask when this one gets no answer.
+ * What a page has stored before the database answered, each with the text that it replaced. The time of the last change stays
+ * as it was until then, so that the next page can ask when this one gets no answer. Once it is joined, an empty text stands there
+ * and gets to the database: the local storage may fall back to what it was before.
  */
 const meanwhileKey = 'storedMeanwhile'
+/** Such starts are rare. Of older ones, the disk has long heard. */
+const longestMemory = 20
 /** Letters. Of small records each field counts; the text of a longer one isn't kept. */
 const longestRecord = 10_000
 
@@ -57,7 +62,7 @@ let database: Promise<IDBDatabase> | undefined
 async function connect(): Promise<IDBDatabase> {
   const request = indexedDB.open('lastChanges', 1)
   request.onupgradeneeded = () => request.result.createObjectStore('changes', { keyPath: 'key' })
-  const silence = new Promise<never>((_, reject) => setTimeout(reject, longestSilence))
+  const silence = new Promise<never>((_, reject) => setTimeout(reject, longestConnecting))
   const connection = await Promise.race([answerTo(request), silence])
   // Some web views end it while the page is hidden.
   connection.onclose = () => {
@@ -74,14 +79,32 @@ async function openChanges(mode: IDBTransactionMode): Promise<IDBObjectStore> {
 /** Whether the database may have something that the local storage lacks. */
 let isBehind = false
 
-const readMeanwhile = (): StoredTexts => JSON.parse(localStorage.getItem(meanwhileKey) ?? '{}')
+const newMeanwhileKey = () => `${meanwhileKey} ${Date.now() + Math.random()}`
+/** Of this page. */
+let ownMeanwhileKey = ''
+const meanwhileKeys = () =>
+  Object.keys(localStorage)
+    .filter((key) => key.startsWith(meanwhileKey))
+    .sort()
+
+/** What was stored without the database, unless that knows it to be joined. Of each entry, the first text counts. */
+function readMeanwhile(ended: StoredTexts = {}): StoredTexts {
+  const noted = meanwhileKeys().filter((key) => localStorage.getItem(key) && ended[key] !== '')
+  return Object.assign({}, ...noted.reverse().map((key) => JSON.parse(localStorage.getItem(key) ?? '{}')))
+}
+
+const emptyMeanwhile = (): StoredTexts =>
+  Object.fromEntries(meanwhileKeys().map((key, i, { length }) => [key, i < length - longestMemory ? undefined : '']))
 
 function noteMeanwhile(key: string, before: string): void {
-  const noted = readMeanwhile()
-  if (key in noted) return
+  const noted = localStorage.getItem(ownMeanwhileKey)
+  // Another page has joined it.
+  if (noted === '') ownMeanwhileKey = newMeanwhileKey()
+  const texts: StoredTexts = JSON.parse(noted || '{}')
+  if (key in texts) return
   const text = before.length > longestRecord ? '' : before
   try {
-    localStorage.setItem(meanwhileKey, JSON.stringify({ ...noted, [key]: text }))
+    localStorage.setItem(ownMeanwhileKey, JSON.stringify({ ...texts, [key]: text }))
   } catch {
     // Nothing may take its place, then.
     localStorage.setItem(timeKey, String(Date.now()))
@@ -171,13 +194,11 @@ async function readList(
   return `[${(await Promise.all(texts)).filter(Boolean)}]`
 }
 
-/** What the database has a copy of, by its keys. A version of the page that made none may have written there. */
-async function readCopy(changes: IDBObjectStore, { names }: Change): Promise<StoredTexts | undefined> {
-  const copied = names?.map(async (key) => {
-    const { text }: Change = await answerTo(changes.get(['', key]))
-    return [key, text] as const
-  })
-  return copied && Object.fromEntries(await Promise.all(copied))
+/** What the database has a copy of, by its keys: none when it is damaged, or an older version of the page made none. */
+async function readCopy(changes: IDBObjectStore, { names = [] }: Change): Promise<StoredTexts | undefined> {
+  const copied = await Promise.all(names.map((key): Promise<Change | undefined> => answerTo(changes.get(['', key]))))
+  if (names.length === 0 || copied.includes(undefined)) return undefined
+  return Object.fromEntries(copied.map((change, i) => [names[i], change?.text]))
 }
 
 /** The storage as it was when the app ended. */
@@ -202,23 +223,26 @@ async function restore(page: Promise<Join>): Promise<boolean> {
   const last = timeOfLast()
   // An empty storage gets nothing back.
   isBehind = last > 0
+  ownMeanwhileKey = newMeanwhileKey()
   const changes = await openChanges('readonly')
   const all = await readAll(changes)
   const there = newestOf(all)
   if (hasAll(all, last)) newest ??= last
   const ended = isBehind && there > last ? await readEnded(changes, all, last) : undefined
-  const join = ended && localStorage.getItem(meanwhileKey) ? await page : undefined
+  const isAlone = Object.keys(readMeanwhile(ended)).length === 0
+  const join = ended && !isAlone ? await page : undefined
   isBehind = false
-  const meanwhile = readMeanwhile()
   // Another page of the app may have stored something. That is newer.
-  const isWanted = ended && timeOfLast() === last
-  const hasBrought = isWanted && replaceAll(join?.(ended, { ...localStorage }, meanwhile) ?? ended, there)
-  if (Object.keys(meanwhile).length > 0) {
-    localStorage.removeItem(meanwhileKey)
+  const isWanted = ended !== undefined && timeOfLast() === last
+  const joined = isWanted && (join?.(ended, { ...localStorage }, readMeanwhile(ended)) ?? ended)
+  const hasBrought = joined && replaceAll({ ...joined, ...emptyMeanwhile() }, there)
+  if (!isAlone) {
+    for (const [key, text] of Object.entries(emptyMeanwhile())) setText(key, text)
+    // The database learns of it with a new copy.
     newest = 0
     noteChange(meanwhileKey)
   }
-  return Boolean(hasBrought)
+  return hasBrought
 }
 
 /** Gives the storage other entries, with the time of the last change among them. */
@@ -248,6 +272,19 @@ function setText(key: string, text?: string): void {
 
 const pause = (ms: number) => new Promise<true>((resolve) => setTimeout(resolve, ms, true))
 
+const lastSilence = () => Number(localStorage.getItem(silenceKey)) || 0
+
+/** Waits for what was lost, but not for as long as the last start has waited in vain. */
+async function awaitRestored(restored: Promise<void>, longest: number): Promise<void> {
+  if (!isBehind || lastSilence() >= longest) return
+  const isSilent = await Promise.race([restored, pause(longest)])
+  try {
+    if (isSilent) localStorage.setItem(silenceKey, String(longest))
+  } catch {
+    // On a full device the next start waits, too.
+  }
+}
+
 let whole: Promise<unknown> = Promise.resolve()
 /** Settles once the local storage has all that was ever stored, or nobody waits for its database any more. */
 export const whenWhole = () => whole
@@ -269,18 +306,10 @@ export function restoreChanges(): (join: Join) => Promise<void> {
     },
     () => {},
   )
-  const isAwaited = isBehind && !localStorage.getItem(silenceKey)
-  if (isAwaited) whole = Promise.race([restored, pause(longestSilence)])
+  whole = awaitRestored(restored, longestSilence)
   return async (join) => {
     start(join)
-    if (isAwaited) {
-      const isSilent = await Promise.race([restored, pause(patience)])
-      try {
-        if (isSilent) localStorage.setItem(silenceKey, 'true')
-      } catch {
-        // On a full device the next start waits, too.
-      }
-    }
+    await awaitRestored(restored, patience)
     hasStarted = true
   }
 }

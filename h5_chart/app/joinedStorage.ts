@@ -26,5 +26,5 @@ export const joinStorage: Join = (ended, now, before) => {
     ...joinVersions(ended, now),
     ...joinFavourites(ended, now, before),
   }
-  return hasStoredCharts(before) ? { ...joined, ...joinStoredCharts(ended, now) } : joined
+  return hasStoredCharts(before) ? { ...joined, ...joinStoredCharts(ended, now, before) } : joined
 }

@@ -129,29 +129,33 @@ export function newestOfEach(...lists: readonly (readonly SyncRecord[])[]): Sync
 const isPlace = (place: string) => `${place} `.startsWith(`${key} `)
 export const hasStoredCharts = (texts: StoredTexts): boolean => Object.keys(texts).some(isPlace)
 
-/** Joins two storages in which the same users had stored charts: each user's with their own. The second says who has the page. */
-export function joinStoredCharts(ended: StoredTexts, now: StoredTexts): StoredTexts {
-  const [before, owner] = [ended, now].map((texts) => ownerIn(readText(texts[ownerKey])))
-  const listsIn = (texts: StoredTexts) =>
-    Object.entries(texts).flatMap(([place, text]): [string, SyncRecord[]][] =>
-      isPlace(place) ? [[place, readableCharts(readText(text))]] : [],
+/**
+ * Joins two storages in which the same users had stored charts: each user's with their own. The second is the later one. With
+ * `before`, what it has replaced, it tells which charts were deleted since.
+ */
+export function joinStoredCharts(ended: StoredTexts, now: StoredTexts, before: StoredTexts): StoredTexts {
+  const [last, owner, old] = [ended, now, before].map((texts) => ownerIn(readText(texts[ownerKey])))
+  const recordsIn = (texts: StoredTexts, { uid }: Owner) =>
+    Object.entries(texts).flatMap(([place, text]) =>
+      isPlace(place)
+        ? readableCharts(readText(text)).map((record) => ({ place: place === key ? asideKey(uid) : place, record }))
+        : [],
     )
-  const last = listsIn(ended).map(([place, list]) => {
-    const aside = place === key ? asideKey(before.uid) : place
-    return [aside === asideKey(owner.uid) ? key : aside, list] as const
-  })
-  /** What a guest made may have gone to a user since. */
-  function homeOf({ name }: SyncRecord, place: string): string {
-    const homes = last.filter(([, list]) => list.some((record) => record.name === name)).map(([home]) => home)
-    return homes.length === 0 || homes.includes(place) ? place : homes[0]
+  const [there, here] = [recordsIn(ended, last), recordsIn(now, owner)]
+  const older = Object.entries(now).flatMap(([place, names]) => (place.startsWith(olderKey) ? readText(names) : []))
+  const kept = new Set([...here.map(({ record }) => record.name), ...older])
+  const deleted = new Set([...old.names, ...owner.names].filter((name) => !kept.has(name)))
+  const all = [...here, ...there.filter(({ record }) => !deleted.has(record.name))]
+  // What a guest made may have gone to a user since, on either side.
+  const taken = new Map(all.flatMap(({ place, record }) => (place === asideKey('') ? [] : [[record.name, place]])))
+  const lists = new Map<string, SyncRecord[]>([[asideKey(owner.uid), []]])
+  for (const { place, record } of all) {
+    const home = place === asideKey('') ? (taken.get(record.name) ?? place) : place
+    lists.set(home, joinLists(lists.get(home) ?? [], [record]))
   }
-  const lists = new Map<string, SyncRecord[]>([[key, []]])
-  const add = (place: string, list: readonly SyncRecord[]) => lists.set(place, joinLists(lists.get(place) ?? [], list))
-  for (const [place, list] of listsIn(now)) for (const record of list) add(homeOf(record, place), [record])
-  for (const [place, list] of last) add(place, list)
-  const names = [...new Set([...owner.names, ...namesOf(lists.get(key) ?? [])])]
-  const free = listsIn(ended).map(([place]) => [place, undefined])
-  const texts = [...lists].map(([place, list]) => [place, JSON.stringify(list)])
+  const free = Object.keys({ ...ended, ...now }).flatMap((place) => (isPlace(place) ? [[place, undefined]] : []))
+  const texts = [...lists].map(([place, list]) => [place === asideKey(owner.uid) ? key : place, JSON.stringify(list)])
+  const names = [...new Set([...owner.names, ...namesOf(lists.get(asideKey(owner.uid)) ?? [])])]
   return { ...Object.fromEntries([...free, ...texts]), [ownerKey]: JSON.stringify({ ...owner, names }) }
 }
 
