@@ -29,7 +29,7 @@ const switchSync = async (isOn: boolean) => {
 }
 
 test('a chart that is begun before the list has come gives way to the one that its user has, with what was drawn on it', async () => {
-  standin.control.delay({ path: 'getUserSyncInfo', ms: 3000, times: 1 })
+  standin.control.delay({ path: 'getUserSyncInfo', ms: 3000, times: 2 })
   const third = await Device.start()
   expect(await third.lines()).toEqual([])
   await third.chart.choosePeriod('M5')
