@@ -230,6 +230,22 @@ test('a silent database holds up one start, and isn’t waited for again; the pa
   expect(await restart(disk)).toMatchObject({ a: '2' })
 })
 
+test('a database that never answers doesn’t fill the local storage, start by start', async () => {
+  const text = 'x'.repeat(1000)
+  writeStorage('a', text)
+  await pause()
+  vi.spyOn(IDBObjectStore.prototype, 'getAll').mockReturnValue({} as IDBRequest)
+  // Nobody waits for it any more.
+  writeStorage('silentDatabase', 10_000)
+  for (let start = 0; start < 60; start++) {
+    await restart(stored())
+    writeStorage('a', text + start)
+  }
+  expect(Object.values(stored()).join('').length).toBeLessThan(30 * text.length)
+  vi.restoreAllMocks()
+  await restart({})
+})
+
 test('a guest’s chart that had gone to a user when the phone ended the app goes to no other', async () => {
   openCharts('')
   storeCharts([chart('of a guest', 1)])
@@ -278,7 +294,7 @@ test.each(['while the page is open', 'no sooner than the next page'])(
     const first = draw(undefined, 'a')
     openCharts('1')
     storeCharts([first])
-    writeStorage('setting', { height: 4, colour: 1 })
+    writeStorage('setting', { height: 4, colour: 1, over: 1 })
     writeStorage('ordersInDoubt', { 70: 'settled soon' })
     writeStorage('serverCharts 1', { gold: 1, gone: 1 })
     const disk = stored()
@@ -297,7 +313,7 @@ test.each(['while the page is open', 'no sooner than the next page'])(
     await restart(disk)
     openCharts('1')
     storeCharts([draw(first, 'new')])
-    writeStorage('setting', { height: 4, colour: 3 })
+    writeStorage('setting', { height: 4, colour: 3, over: 1 })
     writeStorage('ordersInDoubt', {})
     answer()
     vi.restoreAllMocks()
@@ -331,6 +347,41 @@ test('a slow database brings back no chart that was deleted since, and takes no 
     await hear(answer)
     if (users.length > 1) expect(names('2')).toEqual([])
     expect(names(users[0])).toEqual([['taken along', 2]])
+    localStorage.clear()
+  }
+})
+
+test('a chart of the last minute goes to its user alone, and one that was deleted then stays away unless it is begun anew', async () => {
+  const names = (uid: string) => openCharts(uid).map(({ name }) => name)
+  const kept = { ...chart('kept', 1), text: 'x'.repeat(10_000) }
+  for (const [meanwhile, left] of [
+    [[], ['last', 'kept']],
+    [
+      [chart('new', 2), kept, chart('deleted', 1)],
+      ['last', 'new', 'kept'],
+    ],
+    [
+      [chart('deleted', 2 * Date.now()), kept],
+      ['deleted', 'last', 'kept'],
+    ],
+  ] as const) {
+    openCharts('1')
+    storeCharts([kept, chart('deleted', 1), chart('deleted before', 1)])
+    storeCharts([kept, chart('deleted', 1)])
+    await pause()
+    // The database has missed a change, and begins anew with a copy.
+    localStorage.setItem('lastChange', String(Date.now() + 1000))
+    writeStorage('setting', 1)
+    const disk = stored()
+    await pause()
+    storeCharts([chart('last', 3), kept])
+    await pause()
+    const answer = await silenceDatabase()
+    await restart(disk)
+    openCharts('1')
+    if (meanwhile.length > 0) storeCharts(meanwhile)
+    await hear(answer)
+    expect([names('2'), names('1')]).toEqual([[], left])
     localStorage.clear()
   }
 })

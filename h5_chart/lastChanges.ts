@@ -16,7 +16,7 @@ const longestSilence = 10_000
 /** ms, after which the database has no part in what the page stores. */
 const longestConnecting = 30_000
 /** Where the local storage has the time of its last change. */
-const timeKey = 'lastChange'
+export const timeKey = 'lastChange'
 /** For how long the last start has waited in vain, ms. The next one doesn't wait for as long again. */
 const silenceKey = 'silentDatabase'
 /**
@@ -27,7 +27,7 @@ const silenceKey = 'silentDatabase'
 const meanwhileKey = 'storedMeanwhile'
 /** Such starts are rare. Of older ones, the disk has long heard. */
 const longestMemory = 20
-/** Letters. Of small records each field counts; the text of a longer one isn't kept. */
+/** Letters. Of small records each field counts; of a longer text only the names are kept, if it is a list. */
 const longestRecord = 10_000
 
 /** The names of a list's records, no two the same, and the texts of those that are new. */
@@ -82,6 +82,8 @@ let isBehind = false
 const newMeanwhileKey = () => `${meanwhileKey} ${Date.now() + Math.random()}`
 /** Of this page. */
 let ownMeanwhileKey = ''
+/** What many starts in vain have noted isn't noted once more: a database that never answers would fill the local storage. */
+let notedBefore: StoredTexts = {}
 const meanwhileKeys = () =>
   Object.keys(localStorage)
     .filter((key) => key.startsWith(meanwhileKey))
@@ -101,8 +103,8 @@ function noteMeanwhile(key: string, before: string): void {
   // Another page has joined it.
   if (noted === '') ownMeanwhileKey = newMeanwhileKey()
   const texts: StoredTexts = JSON.parse(noted || '{}')
-  if (key in texts) return
-  const text = before.length > longestRecord ? '' : before
+  if (key in texts || key in notedBefore) return
+  const text = before.length > longestRecord ? namesOnly(before) : before
   try {
     localStorage.setItem(ownMeanwhileKey, JSON.stringify({ ...texts, [key]: text }))
   } catch {
@@ -179,6 +181,8 @@ function recordsIn(list = '[]'): Map<string, string> {
   }
 }
 
+const namesOnly = (list: string) => JSON.stringify([...recordsIn(list).keys()].map((name) => ({ name })))
+
 /** The list as it last was. Most of its records are still as they were `before`. */
 async function readList(
   changes: IDBObjectStore,
@@ -214,6 +218,7 @@ async function readEnded(
     change.names ? readList(changes, change, stored[change.key], last) : change.text,
   )
   const ended: Record<string, string | undefined> = { ...stored }
+  ended[timeKey] = String(newestOf(all))
   for (const [i, text] of (await Promise.all(texts)).entries()) ended[changed[i].key] = text
   return ended
 }
@@ -224,6 +229,8 @@ async function restore(page: Promise<Join>): Promise<boolean> {
   // An empty storage gets nothing back.
   isBehind = last > 0
   ownMeanwhileKey = newMeanwhileKey()
+  const open = meanwhileKeys().filter((key) => localStorage.getItem(key))
+  notedBefore = open.length < longestMemory ? {} : readMeanwhile()
   const changes = await openChanges('readonly')
   const all = await readAll(changes)
   const there = newestOf(all)

@@ -14,8 +14,9 @@ function joinEntry(ended?: string, now?: string, before?: string): string | unde
   const [last, own, old] = [ended, now, before].map((text) => readText(text))
   if (!isPlainRecord(last) || !isPlainRecord(own)) return now
   const known = isPlainRecord(old) ? old : {}
-  const lost = Object.entries(last).filter(([field]) => isSame(own[field], known[field]))
-  return JSON.stringify({ ...own, ...Object.fromEntries(lost) })
+  const fields = Object.keys({ ...last, ...own })
+  const joined = fields.map((field) => [field, (isSame(own[field], known[field]) ? last : own)[field]])
+  return JSON.stringify(Object.fromEntries(joined))
 }
 
 export const joinStorage: Join = (ended, now, before) => {

@@ -5,7 +5,7 @@
  * disk, so what the database has of a chart stays there as long as the chart does.
  */
 import type { IDBPDatabase } from 'idb'
-import type { StoredTexts } from '../../../lastChanges'
+import { type StoredTexts, timeKey } from '../../../lastChanges'
 import { parseJson } from '../../net/json'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, readText, removeStorage, writeStorage } from '../../storage'
@@ -127,14 +127,14 @@ export function newestOfEach(...lists: readonly (readonly SyncRecord[])[]): Sync
 }
 
 const isPlace = (place: string) => `${place} `.startsWith(`${key} `)
-export const hasStoredCharts = (texts: StoredTexts): boolean => Object.keys(texts).some(isPlace)
+export const hasStoredCharts = (texts: StoredTexts): boolean => ownerKey in texts || Object.keys(texts).some(isPlace)
 
 /**
- * Joins two storages in which the same users had stored charts: each user's with their own. The second is the later one. With
- * `before`, what it has replaced, it tells which charts were deleted since.
+ * Joins two storages in which the same users had stored charts: each user's with their own. The second is the later one, and
+ * `before` has what it has replaced. A chart that is named, and nowhere any more, was deleted.
  */
 export function joinStoredCharts(ended: StoredTexts, now: StoredTexts, before: StoredTexts): StoredTexts {
-  const [last, owner, old] = [ended, now, before].map((texts) => ownerIn(readText(texts[ownerKey])))
+  const [last, owner, old] = [ended, now, { ...now, ...before }].map((texts) => ownerIn(readText(texts[ownerKey])))
   const recordsIn = (texts: StoredTexts, { uid }: Owner) =>
     Object.entries(texts).flatMap(([place, text]) =>
       isPlace(place)
@@ -142,10 +142,24 @@ export function joinStoredCharts(ended: StoredTexts, now: StoredTexts, before: S
         : [],
     )
   const [there, here] = [recordsIn(ended, last), recordsIn(now, owner)]
-  const older = Object.entries(now).flatMap(([place, names]) => (place.startsWith(olderKey) ? readText(names) : []))
-  const kept = new Set([...here.map(({ record }) => record.name), ...older])
-  const deleted = new Set([...old.names, ...owner.names].filter((name) => !kept.has(name)))
-  const all = [...here, ...there.filter(({ record }) => !deleted.has(record.name))]
+  function deletedIn(texts: StoredTexts, { names }: Owner): Set<string> {
+    const kept = new Set<string>()
+    for (const [place, text] of Object.entries(texts)) {
+      const stored = isPlace(place) || place.startsWith(olderKey) ? readText(text) : []
+      // Of older charts, only the names lie here.
+      if (Array.isArray(stored)) for (const entry of stored) kept.add(entry?.name ?? entry)
+    }
+    return new Set([...old.names, ...names].filter((name) => !kept.has(name)))
+  }
+  // An older version of the page has kept no names of a long list.
+  const deletedBefore = before[key] === '' ? new Set() : deletedIn(ended, last)
+  const deleted = deletedIn(now, owner)
+  // Who has drawn on it since has begun it anew.
+  const isLeft = (record: SyncRecord) => !deletedBefore.has(record.name) || timeOf(record) > Number(ended[timeKey])
+  const all = [
+    ...here.filter(({ record }) => isLeft(record)),
+    ...there.filter(({ record }) => !deleted.has(record.name)),
+  ]
   // What a guest made may have gone to a user since, on either side.
   const taken = new Map(all.flatMap(({ place, record }) => (place === asideKey('') ? [] : [[record.name, place]])))
   const lists = new Map<string, SyncRecord[]>([[asideKey(owner.uid), []]])
