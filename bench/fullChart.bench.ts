@@ -2,7 +2,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { useChartStore } from '../h5_chart/app/stores/chart'
-import { noteChanged } from '../h5_chart/webchart/history/userChanges'
 import { set_webchart_panel_newPriceData } from '../h5_chart/webchart/live/ticks'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
@@ -85,13 +84,11 @@ test('a tick and a tap there', () => {
 test('a save there, which waits until the chart stands still', () => {
   const chart = useChartStore()
   chart.panelData.panelName = 'main'
+  chart.noteShown()
   const [drawing] = _drawObjArray.filter(({ type }) => type === T.SLASH)
   const timeOfSave = () =>
     fastestTime(
-      () => {
-        Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 })
-        noteChanged('main', [drawing.name])
-      },
+      () => void Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 }),
       () => chart.saveNow(),
       20,
     )

@@ -106,6 +106,16 @@ export class ChartPage {
     )
   }
 
+  /** Shows the chart without its grid, or with it again, as a host does that then tells of it. */
+  switchGrid(): Promise<void> {
+    return this.page.evaluate(() => {
+      const { webChartPanelArray, webChartRecordNewOperation } = Object(window)
+      const [panel] = webChartPanelArray
+      panel.coodGrid_visibility = !panel.coodGrid_visibility
+      webChartRecordNewOperation()
+    })
+  }
+
   /** The bars of the open chart, newest first. */
   bars(): Promise<Bar[]> {
     return this.page.evaluate(() => {

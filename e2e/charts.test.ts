@@ -126,7 +126,7 @@ test('two pages of the app share a user’s charts, and each follows what is don
   const openPage = () => ChartPage.open(app, standin, { more: { fullType: '1' } })
   const [first, second] = [await openPage(), await openPage()]
   const periodOf = async (page: ChartPage) => (await page.store<{ currentPeriod: object }>('chart')).currentPeriod
-  await first.call('webChartRecordNewOperation')
+  await first.switchGrid()
   await expect.poll(async () => (await second.savedCharts()).length).toBe(1)
   await second.openSymbol(gold)
   for (const [page, other, name] of [

@@ -173,12 +173,10 @@ test('the chart is left and opened again, and three changes in a row are saved o
   const saves: string[] = []
   chart.page.on('request', (request) => request.url().includes('postUserSyncLine') && saves.push(request.method()))
   // Each within the second that a save waits for further changes.
-  await chart.page.evaluate(async () => {
-    for (let i = 0; i < 3; i++) {
-      Object(window).webChartRecordNewOperation()
-      await new Promise((done) => setTimeout(done, 400))
-    }
-  })
+  for (let i = 0; i < 3; i++) {
+    await chart.switchGrid()
+    await chart.page.waitForTimeout(400)
+  }
   await expect.poll(() => saves).toEqual(['POST'])
   // A second save would come within that time.
   await chart.page.waitForTimeout(1200)
@@ -191,7 +189,7 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   await chart.hasBars(500)
   standin.control.delay({ ms: 3000, path: 'postUserSyncLine', times: 1 })
   const older = chart.page.waitForRequest(/postUserSyncLine/)
-  await chart.call('webChartRecordNewOperation')
+  await chart.switchGrid()
   await older
   const newer = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.choosePeriod('H4')
@@ -216,7 +214,7 @@ test.each([
   await chart.hasBars(500)
   const saved = () => chart.page.waitForResponse(/postUserSyncLine/)
   const arrived = what === 'a change' && saved()
-  await chart.call('webChartRecordNewOperation')
+  await chart.switchGrid()
   await arrived
   standin.control.fail({ status: 500, path: 'postUserSyncLine', times: 1 })
   const lost = saved()

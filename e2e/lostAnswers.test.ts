@@ -216,7 +216,7 @@ test('a price from an undo step, a saved chart, another account or from before a
   standin.control.calm()
   await isLive()
 
-  await chart.call('webChartRecordNewOperation')
+  await chart.switchGrid()
   await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
   await chart.openSymbol('5701')
   await isLive()

@@ -19,18 +19,10 @@ export {
 export { findBarIndexByTime, webChart_GetDataAtBothEnds, webChart_GetPanelPoints } from './bars/barStore'
 export { changeTimeBySpecialTimeZone, tryNeedMoreFutureTradingTimeInXAaxis } from './bars/futureSlots'
 export { performStep } from './history/appOperations'
+export { noteChanged } from './history/changeHook'
 export { _h_filterDifferentValue } from './history/differences'
 export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
-export {
-  isChanged,
-  isPanelField,
-  noteChanged,
-  panelField,
-  takeChanged,
-  unknownChange,
-  viewFields,
-} from './history/userChanges'
 export { webChart_init } from './input/start'
 export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'
 export { loadKinds } from './lateKinds'
@@ -46,7 +38,7 @@ export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'
 export { webChart_clearKLineEventList } from './objects/kLineEvents'
-export { atRest, contentOf, endTrial, isHandAtWork, isSameObject } from './objects/passing'
+export { asKept, atRest, contentOf, endTrial, isHandAtWork, isSameObject } from './objects/passing'
 export { checkPeriodVisible, getPeriodListByCreateDrawObj } from './objects/periodVisibility'
 export { selectObject, webChartUnselectedAll } from './objects/selection'
 export { calcPoc, calcPocHandle, sharesOf } from './objects/valueArea'
@@ -83,6 +75,7 @@ export {
   webChart_GetPanelSyncInfo,
 } from './panels/storedPanel'
 export {
+  inPageColours,
   set_webchartBackground_logoColor_textColor,
   setWebchart_green_red_risefall,
   showSavedTheme,
@@ -190,6 +183,7 @@ export {
   PeriodList,
 } from './vocabulary/indexRows/shared'
 export { page } from './vocabulary/page'
+export { viewFields } from './vocabulary/panelFields'
 export { isIOS, isIosEnv } from './vocabulary/platform'
 export { primaryColor } from './vocabulary/primaryColor'
 export { getDrawObjTotalPointNum, isBrushStroke, tickDisabledTools } from './vocabulary/toolFacts'

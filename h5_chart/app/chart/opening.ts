@@ -38,10 +38,10 @@ export function useOpening(getStockData: GetStockData) {
     if (saved) return openSaved(saved, stock)
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     panelData.panelName = name
-    chart.shownChart = undefined
     const cur_utc = chart.curUtc?.value
     const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
     webChart_CreateKLineDrawObj(panel)
+    chart.noteShown()
     if (!ownChartFor(stock.symbolId, chart.panelList)) chart.noteBegun({ name, symbolId: stock.symbolId })
     return panel
   }
@@ -54,6 +54,7 @@ export function useOpening(getStockData: GetStockData) {
     if (saved.drawList.some((obj) => obj?.symbolId === symbolId)) {
       // The user's other devices go on with theirs.
       webChart_PanelChangeStock(saved.name, { ...stock } as ChartStock)
+      chart.noteSymbol()
       return panel
     }
     variety.giveToChart()

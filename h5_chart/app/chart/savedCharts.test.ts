@@ -24,6 +24,7 @@ import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { getDrawObjTotalPointNum } from '../../webchart/vocabulary/toolFacts'
 import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
+import { changedChart, laterThan, panelField } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
 import { createSavedPanel, followPanel, useSavedCharts } from './savedCharts'
 
@@ -127,7 +128,11 @@ test('another device changes the open chart, whatever period it waits for, and n
   await push('H1')
   expect(clearDataLoadNew).not.toHaveBeenCalled()
   chart.setPeriod('M5')
-  await push('H1')
+  chart.saveNow()
+  const saved = chart.savedChart!
+  const later = { ...saved, sync: true, panelInfo: { ...saved.panelInfo, period: 'H1' }, updateTime: laterThan(saved) }
+  chart.takePushed(changedChart(saved, later, [panelField('period')]))
+  await nextTick()
   expect(chart.currentPeriod.name).toBe('H1')
   expect(clearDataLoadNew).toHaveBeenCalledOnce()
   chart.resetPanelData()

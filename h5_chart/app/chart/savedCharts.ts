@@ -2,7 +2,6 @@
 import { nextTick, watch } from 'vue'
 import {
   type _PanelParam,
-  isChanged,
   isHandAtWork,
   page as pageHooks,
   readPanelFields,
@@ -59,11 +58,11 @@ export function createSavedPanel(record: SyncRecord): _PanelParam {
   const { name, drawList } = record
   const chart = useChartStore()
   const { panelData, curUtc } = chart
-  chart.shownChart = record
   panelData.panelName = name
   const panel = webChart_CreatePanelParam(name, { ...lookOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
   webChart_InitDraw(structuredClone(drawList), name, true)
+  chart.noteShown(record)
   return panel
 }
 
@@ -87,7 +86,6 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
     const before = chart.shownChart
-    chart.shownChart = record
     const { adjustment, stock } = panel
     // Its bars may still be on their way.
     const { name: period } = chart.currentPeriod
@@ -98,6 +96,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     Object.assign(panel, omitKeys(lookOf(record), [...viewFields, ...ownFields]))
     followPanel(panel)
     const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
+    chart.noteShown(record)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)
@@ -117,7 +116,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Shows what another device, or another page of the app, has made of the open chart. */
   function showArrived(): void {
     // What the user has just done isn't saved yet.
-    if (isChanged(chart.panelName ?? '')) chart.storeShownChart()
+    chart.storeShownChart()
     if (chart.arrivedChart) applyRecord(chart.arrivedChart)
     chart.sendChanges()
   }
@@ -131,14 +130,18 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     () => chart.goneChart,
     (gone) => {
       const isLeft = () =>
-        gone && chart.shownChart === gone && !chart.savedChart && !isChanged(gone.name) && !useReplayStore().isReplay
+        gone &&
+        chart.shownChart === gone &&
+        !chart.savedChart &&
+        chart.unsavedChanges().length === 0 &&
+        !useReplayStore().isReplay
       onceAtRest(isLeft, openAnew)
     },
   )
 
   /** A chart that was begun in full screen gives way to the one that its user has for this symbol, as soon as that comes. */
   function giveWay(): void {
-    if (isChanged(chart.panelName ?? '')) chart.storeShownChart()
+    chart.storeShownChart()
     if (!chart.supersededChart) return
     const { begun, own } = chart.supersededChart
     chart.forgetBegun([begun.name])

@@ -8,7 +8,6 @@ import { effectScope } from 'vue'
 import {
   _drawObjArray,
   type _PanelParam,
-  atRest,
   changeObject,
   changePanel,
   createIndicator,
@@ -16,23 +15,16 @@ import {
   defaultFootprint,
   endTrial,
   HISTORY_EVENTS,
-  isPanelField,
-  isSameObject,
   loadKinds,
-  panelField,
   panelPointsMap,
   performStep,
   webChart_ToolType as T,
-  takeChanged,
   tryOn,
-  unknownChange,
   webChart_CopyDrawObj,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
   webChart_DeleteDrawIndex,
   webChart_DeleteGraph,
-  webChart_GetAllDrawIndexFromPanel,
-  webChart_GetPanelSyncInfo,
   webChart_msgType,
   webChart_NewIndexType,
   webChart_refresh_now,
@@ -45,7 +37,6 @@ import {
 } from '../../webchart/engine'
 import { webChartRecordNewOperation } from '../../webchart/history/changeHook'
 import type { HistoryChanges, HistoryKind } from '../../webchart/history/entries'
-import { isUserField } from '../../webchart/history/userChanges'
 import { webChart_SetCurrentToolType } from '../../webchart/panels/currentTool'
 import { webChart_sendMsg } from '../../webchart/state/messages'
 import { startChartPage } from '../../webchart/testing/chartPage'
@@ -199,6 +190,8 @@ const changes: Readonly<Record<string, () => unknown>> = {
   'the footprint of a host': () => {
     const diff = { from: { type: 1 }, to: { type: 3 } }
     changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
+    webChart_refresh_now(panel)
+    useChartStore().noteShown()
     byHost(HISTORY_EVENTS.CHANGE_FOOT_PRINT, { diff, changeRequestOption: false })
   },
   'several indicators at once': () => {
@@ -229,52 +222,29 @@ const ownBusiness: Readonly<Record<string, () => unknown>> = {
   },
 }
 
-/** The symbol with what belongs to it is one thing, and any of its fields names it. */
-const symbolFields = ['stock', 'adjustment', 'vItemFixed']
-const nameOf = (field: string) => panelField((symbolFields.includes(field) ? 'stock' : field) as keyof _PanelParam)
-
-/** What a saved chart has, by the names of things. */
-function chartNow(): Map<string, unknown> {
-  const saved = { ...webChart_GetPanelSyncInfo('main'), period: useChartStore().currentPeriod.name }
-  const fields = Object.entries(saved).filter(([name]) => isUserField(name))
-  const onChart = webChart_GetAllDrawIndexFromPanel('main').filter(
-    ({ type }) => type !== T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
-  )
-  return new Map<string, unknown>([
-    ...fields.map(([field, value]) => [panelField(field as keyof _PanelParam), JSON.stringify(value)] as const),
-    ...onChart.map((obj) => [obj.name, atRest(obj)] as const),
-  ])
-}
-
-const isSame = (a: unknown, b: unknown) =>
-  typeof a === 'object' && typeof b === 'object' ? isSameObject(a as DrawObj, b as DrawObj) : a === b
-
-async function expectNamed(act: () => unknown, what: string): Promise<boolean> {
-  takeChanged('main')
+async function expectChanged(act: () => unknown, names: readonly string[], what: string): Promise<void> {
   save.mockClear()
-  const before = chartNow()
   await act()
   webChart_refresh_now(panel)
   await nextTask()
-  const now = chartNow()
-  const changed = [...new Set([...before.keys(), ...now.keys()])].filter(
-    (name) => !isSame(before.get(name), now.get(name)),
-  )
-  const named = (names: readonly string[]) =>
-    [...new Set(names.map((name) => (isPanelField(name) ? nameOf(name.slice('panelInfo.'.length)) : name)))].sort()
-  expect(named(takeChanged('main')), what).toEqual(named(changed))
-  return changed.length > 0
+  expect(useChartStore().unsavedChanges().sort(), what).toEqual(names)
 }
 
 test.each(Object.entries({ ...changes, ...ownBusiness }))(
-  '%s is named for other devices, as it is done, undone and done again',
+  '%s is a change for other devices, or none, as it is done, undone and done again',
   async (name, act) => {
-    const isForAll = name in changes
-    expect(await expectNamed(act, 'done')).toBe(isForAll)
-    if (isForAll) expect(save).toHaveBeenCalled()
+    const chart = useChartStore()
+    chart.noteShown()
+    await act()
+    webChart_refresh_now(panel)
+    await nextTask()
+    const names = chart.unsavedChanges().sort()
+    expect(names.length > 0).toBe(name in changes)
+    if (name in changes) expect(save).toHaveBeenCalled()
     if (!webchart_history_center.data.main) return
-    expect(await expectNamed(() => webchart_history_center.cancel('main'), 'undone')).toBe(isForAll)
-    expect(await expectNamed(() => webchart_history_center.redo('main'), 'done again')).toBe(isForAll)
+    await expectChanged(() => webchart_history_center.cancel('main'), [], 'undone')
+    expect(save).toHaveBeenCalled()
+    await expectChanged(() => webchart_history_center.redo('main'), names, 'done again')
   },
 )
 
@@ -298,10 +268,8 @@ test('the footprint comes back with its settings when the display that took its 
   expect([go('cancel'), go('redo')]).toEqual([undefined, tuned])
 })
 
-test('what a host changes by itself may be anything', async () => {
-  takeChanged('main')
+test('a host tells that it has changed something by itself', async () => {
   webChartRecordNewOperation()
-  expect(takeChanged('main')).toEqual([unknownChange])
   await expect.poll(() => save).toHaveBeenCalled()
 })
 

@@ -11,7 +11,6 @@ import {
   HISTORY_EVENTS,
   indexDataMap,
   panelPointsMap,
-  takeChanged,
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_IndexOptions,
@@ -78,7 +77,6 @@ test('an indicator is computed anew for its parameters alone, goes back on cance
   await nextTick()
   expect([average.strandOption.option[0].value, average.periodList[3].select]).toEqual(['10', true])
   expect([third.settings.option[0].value, third.periodList[3].select], 'in the open screen').toEqual(['10', true])
-  expect(takeChanged('other')).toEqual([average.name])
 })
 
 test('a drawing keeps its points and selection while its look changes, and new drawings take that look', () => {
@@ -227,11 +225,13 @@ test('what a drawing makes of settings that were only tried goes back with them'
   expect(height()).toBe(before)
 })
 
-test('what is only tried out is in no saved chart, and is told to no other device', () => {
+test('what is only tried out is in no saved chart, and is told to no other device', async () => {
   const line = createNewDrawingObj(webChart_ToolType.HORIZONTAL_LINE, webChart_CreatePanelParam('main'))
   _drawObjArray.push(line)
   const lineWidth = Number(line.lineWidth)
-  takeChanged('main')
+  const chart = useChartStore()
+  chart.panelData.panelName = 'main'
+  chart.noteShown()
   for (const [end, kept, names] of [
     ['cancel', lineWidth, []],
     ['save', lineWidth + 1, [line.name]],
@@ -243,9 +243,11 @@ test('what is only tried out is in no saved chart, and is told to no other devic
     // On its way down.
     screen.settings.lineWidth += 5
     screen.cancel()
-    expect([line.lineWidth, atRest(line).lineWidth, takeChanged('main')]).toEqual([kept, kept, names])
+    expect([line.lineWidth, atRest(line).lineWidth, chart.unsavedChanges()]).toEqual([kept, kept, names])
   }
   edit<{ lineColor: string }>(line).settings.lineColor = '#123456'
   webchart_history_center.cancel('main')
-  expect(takeChanged('main'), 'undone beside a sheet that tries something else').toEqual([line.name])
+  chart.notePanel()
+  await nextTick()
+  expect(chart.unsavedChanges(), 'undone beside a sheet that tries something else').toEqual([])
 })

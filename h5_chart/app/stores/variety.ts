@@ -178,7 +178,10 @@ export const useVarietyStore = defineStore('variety', {
       const panel = currentPanel()
       const stock = { ...this.currentStock } as ChartStock
       if (byUser) changePanel(panel, { stock, adjustment: Adjustment.NONE }, false)
-      else if (panel) webChart_PanelChangeStock(panel.name, stock, false)
+      else if (panel) {
+        webChart_PanelChangeStock(panel.name, stock, false)
+        useChartStore().noteSymbol()
+      }
       useChartStore().notePanel()
     },
 

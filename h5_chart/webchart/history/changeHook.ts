@@ -1,6 +1,9 @@
-/** What a host calls after it has changed a chart by itself. The engine names its own changes (`userChanges.ts`). */
-import { getwebchartCurrentStockMainPanel } from '../state/lookups'
-import { isNamed, noteChanged, unknownChange } from './userChanges'
+/**
+ * Whoever changes a chart for its user says so here, and so does a host that has changed one by itself. The app then finds out
+ * what differs from the chart that it last saved.
+ */
+import { webChart_sendMsg } from '../state/messages'
+import { webChart_msgType } from '../vocabulary/enumerations'
 
 export const webChart_RecordOperationType = {
   NEW_ONE: 0,
@@ -11,7 +14,21 @@ export const webChart_RecordOperationType = {
 } as const
 type RecordOperationType = (typeof webChart_RecordOperationType)[keyof typeof webChart_RecordOperationType]
 
-/** Which kind of change it was makes no difference. What the host has had the engine do is named already. */
+let word: ReturnType<typeof setTimeout> | undefined
+
+/** On this word the screens read the chart anew, and the app saves it. */
+export function tellApp(): void {
+  clearTimeout(word)
+  webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
+}
+
+/** Something on the chart has changed. The app hears of it once the user's whole action is done. */
+export function noteChanged(): void {
+  clearTimeout(word)
+  word = setTimeout(tellApp)
+}
+
+/** Which kind of change it was makes no difference. */
 export function webChartRecordNewOperation(_type?: RecordOperationType): void {
-  if (!isNamed()) noteChanged(getwebchartCurrentStockMainPanel()?.name, [unknownChange])
+  noteChanged()
 }

@@ -51,6 +51,7 @@ export interface RemovedObjects {
   type?: number
   noSync?: boolean
 }
+export const removedNames = ({ removed }: RemovedObjects): string[] => removed.map(({ drawObj }) => drawObj.name)
 
 /** Entries of the log's memory: they may hold functions and live objects. Recorders copy what must not change later. */
 export interface HistoryChanges {

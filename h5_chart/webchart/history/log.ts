@@ -2,25 +2,16 @@
  * Undo and redo. Each chart has a log of the user's operations, in memory only. Who performs an operation records it with
  * `set`; how a kind is undone and repeated stands in `methods`, where the kind's owner puts it.
  */
-import { _webchart_obj_copy } from '../objects/drawObj'
-import { isSameObject, settle } from '../objects/passing'
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
-import {
-  chartNameOf,
-  webChart_GetAllDrawIndexFromPanel,
-  webChart_GetObjByName,
-  webChart_GetPanelParamByName,
-} from '../state/lookups'
+import { chartNameOf, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { noteChanged, tellApp } from './changeHook'
 import type { HistoryChanges, HistoryKind, HistoryMethods, PeriodListChange, WebChartHistoryEntry } from './entries'
 import { estimateMemorySize } from './memorySize'
-import { isPanelField, namesChangedBy, noteChanged, tellApp } from './userChanges'
 
 export * from './differences'
 export * from './entries'
@@ -40,36 +31,6 @@ const directions = {
   redo: { next: 1, move: 1, label: '重做', noLog: '不存在重做', noEntry: '已经是最新的了' },
 } as const
 
-/** The volume bars at the foot come and go with a switch. */
-const namesOn = (mainPanelName: string) =>
-  new Set(
-    webChart_GetAllDrawIndexFromPanel(mainPanelName)
-      .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
-      .map(({ name }) => name),
-  )
-
-/**
- * Call it before a step, and what it gives after it: then it tells what has really changed. Another device may have deleted
- * what the step is about, or have brought it back. An open sheet may try something on it: that is there before and after.
- */
-function watchChart(mainPanelName: string, concerned: readonly string[]): () => string[] {
-  const before = namesOn(mainPanelName)
-  const copy = (obj: DrawObj) => settle(_webchart_obj_copy(obj, true))
-  const objects = concerned.flatMap((name) => webChart_GetObjByName(name) ?? []).map(copy)
-  return () => {
-    const after = namesOn(mainPanelName)
-    const changed = objects.filter((old) => {
-      const now = webChart_GetObjByName(old.name)
-      return now && !isSameObject(old, copy(now))
-    })
-    return [
-      ...concerned.filter(isPanelField),
-      ...changed.map(({ name }) => name),
-      ...[...before, ...after].filter((name) => before.has(name) !== after.has(name)),
-    ]
-  }
-}
-
 class WebChartHistoryGenerator {
   /** By main panel's name; a log outlives its panel and serves a new one of that name. */
   readonly data: Record<string, WebChartHistoryLog> = {}
@@ -88,7 +49,7 @@ class WebChartHistoryGenerator {
     const mainPanelName = chartNameOf(belong)
     console.log('操作记录', type)
     if (!belong || !mainPanelName) return
-    noteChanged(mainPanelName, namesChangedBy(type, objectName, changes))
+    noteChanged()
     this.data[mainPanelName] ??= { h: [], step: -1 }
     const log = this.data[mainPanelName]
     log.h.splice(log.step + 1)
@@ -135,13 +96,11 @@ class WebChartHistoryGenerator {
     console.log(label, entry.type)
     try {
       services.letDrawingGo()
-      const changedNow = watchChart(mainPanelName, namesChangedBy(entry.type, entry.objectName, entry.changes))
       // The page closes its edit bar with this message; handles that stayed would belong to nothing.
       webChartUnselectedAll()
       webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '')
       this.#apply(mainPanelName, entry, direction)
       log.step += move
-      noteChanged(mainPanelName, changedNow())
       webChartRefreshPanelAndChild(webChart_GetPanelParamByName(mainPanelName))
       tellApp()
       this.changePanel(mainPanelName)

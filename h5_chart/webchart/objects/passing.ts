@@ -70,20 +70,36 @@ function placeOf({ x, y, ing, xIdx, xEditing, yEditing, yPrice, ...place }: Draw
   return { ...place, ...(hasPrice && { yPrice }), ...(place.t === undefined && { xIdx, xEditing }) }
 }
 
-/** What a user has made of an object: without what calculations and paints write into it. */
-function madeByUser(obj: DrawObj): Map<string, unknown> {
-  const { fields = [], prices = [] } = factsOf(obj).painted ?? {}
-  const left = ['dataKey', ...passingFields, ...fields]
-  // A damaged list may have holes, or be none.
-  const points = Array.isArray(obj.points) ? obj.points.filter(Boolean) : []
-  const content = { ...obj, points: points.map((point, i) => placeOf(point, !prices.includes(i))) }
-  return new Map(Object.entries(content).filter(([field]) => !left.includes(field)))
+/** JSON knows no others. */
+const asWritten = (value: unknown) => (typeof value === 'number' && !Number.isFinite(value) ? null : value)
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null
+
+/** Whether two values say the same once they are written out as JSON, in whatever order. */
+export function isSameValue(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (!isRecord(a) || !isRecord(b)) return asWritten(a) === asWritten(b)
+  if (Array.isArray(a) !== Array.isArray(b)) return false
+  const fields = Object.keys(a)
+  for (const field of fields) if (!isSameValue(a[field], b[field])) return false
+  const others = Object.keys(b)
+  return others.length === fields.length || others.every((field) => field in a || b[field] === undefined)
 }
 
-/** Whether two records of an object say the same. What only one of them has comes from a newer page, and no user has changed it. */
+/** A damaged list may have holes, or be none. */
+const pointsOf = ({ points }: DrawObj): DrawPoint[] => (Array.isArray(points) ? points.filter(Boolean) : [])
+
+/**
+ * Whether two records of an object say the same, but for what calculations and paints write into it. What only one of them has
+ * comes from a newer page, and no user has changed it.
+ */
 export function isSameObject(a: DrawObj, b: DrawObj): boolean {
-  const [one, other] = [madeByUser(a), madeByUser(b)]
-  return [...one].every(
-    ([field, value]) => !other.has(field) || JSON.stringify(value) === JSON.stringify(other.get(field)),
-  )
+  const { fields = [], prices = [] } = factsOf(a).painted ?? {}
+  const left = ['dataKey', 'points', ...passingFields, ...fields]
+  const isSameField = (field: string) =>
+    !(field in b) || left.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
+  const [points, others] = [pointsOf(a), pointsOf(b)]
+  const isSamePlace = (point: DrawPoint, i: number) =>
+    isSameValue(placeOf(point, !prices.includes(i)), placeOf(others[i], !prices.includes(i)))
+  return Object.keys(a).every(isSameField) && points.length === others.length && points.every(isSamePlace)
 }

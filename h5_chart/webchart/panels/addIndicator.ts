@@ -1,6 +1,7 @@
 /** Puts an indicator on a chart: among the bars, over them on a price axis of its own, or in a panel below. */
+
+import { noteChanged } from '../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
-import { noteChanged } from '../history/userChanges'
 import { _webchart_obj_copy, createNewDrawingObj } from '../objects/drawObj'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
 import { webChart_refresh_now } from '../render/frameLoop'
@@ -33,7 +34,7 @@ export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSy
   openPanelsOfIndicator(obj, mainPanel)
   _drawObjArray.push(obj)
   webChart_refresh_now(mainPanel)
-  if (!noSync) noteChanged(name, [obj.name])
+  if (!noSync) noteChanged()
   if (recode) {
     const indexObj = _webchart_obj_copy(obj, true)
     webchart_history_center.set(name, obj.name, HISTORY_EVENTS.ADD_INDEX_TYPE, { indexObj })

@@ -1,6 +1,7 @@
 /** Takes things off a chart, or a whole chart off the page, with all that was computed for them. */
+
+import { noteChanged } from '../history/changeHook'
 import { HISTORY_EVENTS, type RemovedObject, type RemovedObjects, webchart_history_center } from '../history/log'
-import { noteChanged } from '../history/userChanges'
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { webChart_ClearIndexData } from '../objects/indicatorResults'
 import { webChartUnselectedAll } from '../objects/selection'
@@ -65,8 +66,6 @@ function copyOf(obj: DrawObj): RemovedObject {
   return { drawObj, panelConfig: { ...webChart_GetPanelSyncInfo(panel.name, panel), ...scaleOf(panel) } }
 }
 
-const namesOf = (objects: readonly DrawObj[]): string[] => objects.map(({ name }) => name)
-
 /** All that somebody has put on a chart. */
 const objectsOf = (mainPanelName: string): DrawObj[] => [
   ...webChart_GetAllDrawIndexFromPanel(mainPanelName),
@@ -111,7 +110,7 @@ export function webChart_DeleteDrawIndex(
     webChart_LayoutPanel(mainPanel, true)
   }
   webChart_refresh_now(mainPanel)
-  if (!noSync) noteChanged(mainPanelName, namesOf(objects))
+  if (!noSync) noteChanged()
   return { record: result }
 }
 
@@ -126,7 +125,7 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, record = false): 
   const objects = _drawObjArray.filter((obj) => obj.draw_where === panel.name || obj.belong === panel.name)
   const removed = record ? objects.map(copyOf) : []
   for (const obj of objects) webChart_DeleteGraph(obj, false)
-  noteChanged(panel.name, namesOf(objects))
+  noteChanged()
   if (record) {
     // The log finds the chart through the panel, so this comes before the panel goes.
     webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE, { removed })
@@ -160,7 +159,7 @@ export function webchart_global_delete_indexObj(
   }
   webChart_DeleteGraph({ name: obj.name ?? '' }, record)
   closeUnusedAxes(panel)
-  if (obj.name) noteChanged(panel.name, [obj.name])
+  noteChanged()
   page.webChart_create_boundaryLine?.()
 }
 

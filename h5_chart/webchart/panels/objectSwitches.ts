@@ -1,5 +1,5 @@
 /** Hides or locks what lies on a chart. Both hold while the chart is open; only the locks of single drawings are saved. */
-import { noteChanged } from '../history/userChanges'
+import { noteChanged } from '../history/changeHook'
 import { webChartUnselectedAll } from '../objects/selection'
 import { engine } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -26,13 +26,9 @@ export function webChart_SetEditLock(mainPanelName: string, isLocked: boolean): 
   services.letDrawingGo()
   for (const panel of [mainPanel, ...mainPanel.child]) panel.draw_edit_lock = isLocked
   const drawings = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(isDrawType)
-  const changed = drawings.filter(({ lock }) => lock !== isLocked)
-  for (const obj of changed) obj.lock = isLocked
-  // A drawing's own lock is saved with it.
-  noteChanged(
-    mainPanelName,
-    changed.map(({ name }) => name),
-  )
+  // It is saved with each of them.
+  for (const obj of drawings) obj.lock = isLocked
+  noteChanged()
   webChart_sendMsg(webChart_msgType.PANEL_LOCK_CHANGE, mainPanel)
   engine.need_refresh = true
 }

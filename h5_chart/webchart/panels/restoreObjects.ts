@@ -1,5 +1,5 @@
 /** Brings saved drawings and indicators back onto a chart, with the panels that they had. */
-import { noteChanged } from '../history/userChanges'
+import { noteChanged } from '../history/changeHook'
 import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
@@ -34,11 +34,7 @@ export function webChart_InitDraw(
   const restored = objects.filter(Boolean).map((saved) => _webchart_obj_copy(saved, true))
   for (const obj of restored) guarded(obj, () => restoreObject(obj, mainPanel))
   webChart_refresh_now(mainPanel)
-  if (noSync) return
-  noteChanged(
-    mainPanelName,
-    restored.map(({ name }) => name),
-  )
+  if (!noSync) noteChanged()
 }
 
 const checks: Checks = {

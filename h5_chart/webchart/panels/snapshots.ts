@@ -5,7 +5,7 @@
 import type { IDBPDatabase } from 'idb'
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { noteChanged, tellApp, unknownChange } from '../history/userChanges'
+import { tellApp } from '../history/changeHook'
 import { atRest } from '../objects/passing'
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChart_refresh_now } from '../render/frameLoop'
@@ -14,7 +14,6 @@ import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../s
 import type { _PanelParam, DrawObj } from '../state/records'
 import { page } from '../vocabulary/page'
 import { webChart_CreatePanelParam } from './boxes'
-import { mainPanels } from './theme'
 
 /** Not in a snapshot: the page's elements, and what follows from the newest bars, which go on meanwhile. */
 const liveFields = [
@@ -143,7 +142,6 @@ class WebchartSnapshot {
     webChartUnselectedAll()
     webChart_refresh_now()
     page.webchart_resize_setPannelListLine?.()
-    for (const { name } of mainPanels()) noteChanged(name, [unknownChange])
     tellApp()
   }
 }

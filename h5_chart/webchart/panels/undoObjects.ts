@@ -1,6 +1,5 @@
 /** How adding, changing and deleting what lies on a chart is undone and repeated. */
-import { bothWays, HISTORY_EVENTS, type RemovedObjects, webchart_history_center } from '../history/log'
-import { removedNames } from '../history/userChanges'
+import { bothWays, HISTORY_EVENTS, type RemovedObjects, removedNames, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
 import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lookups'

@@ -1,11 +1,11 @@
 /**
  * The one way in which a screen changes a chart for its user. Each change writes the fields and what hangs on them, is a step for
- * undo, is named for the user's other devices, and has the chart painted and saved. What adds or deletes objects
+ * undo, and has the chart painted and saved. What adds or deletes objects
  * (`addIndicator.ts`, `copyDrawing.ts`, `deletion.ts`) does the same by itself.
  */
-import type { Difference } from '../history/entries'
+import { noteChanged } from '../history/changeHook'
+import { type Difference, removedNames } from '../history/entries'
 import { _h_filterDifferentValue, _h_isSameObj, HISTORY_EVENTS, webchart_history_center } from '../history/log'
-import { fieldsIn, noteChanged, removedNames } from '../history/userChanges'
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { asKept, beginTrial, contentOf } from '../objects/passing'
 import { reset_draw_top_left_hocl_text } from '../render/crosshair'
@@ -63,7 +63,7 @@ export function changePanel(panel: _PanelParam | undefined, values: Partial<_Pan
   putPanelFields(panel, to)
   engine.need_refresh = true
   if (step === false || joinStep(name, step, changes)) {
-    noteChanged(name, fieldsIn(changes))
+    noteChanged()
     return
   }
   if (fields.join() === 'k_line_type') {
@@ -89,7 +89,7 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   // The legend has the colours of the lines.
   if (isIndexType(obj)) reset_draw_top_left_hocl_text()
   if (changes && joinStep(panelName, step, changes)) {
-    noteChanged(panelName, [obj.name])
+    noteChanged()
     return
   }
   webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)

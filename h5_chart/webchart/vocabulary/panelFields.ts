@@ -1,3 +1,17 @@
+/** What a saved chart tells of the view that it was last seen in. Each device has its own. */
+export const viewFields = [
+  'first_element_idx',
+  'last_element_idx',
+  'axisXY_rightBottom_cross_visibility',
+  'vItemFixed',
+  '_yCurTopPixel',
+  '_yCurTopValue',
+  '_yCurBottomPixel',
+  '_yCurBottomValue',
+  '_yMaxPrice',
+  '_yMinPrice',
+] as const
+
 /** What a saved chart leaves out: its place, its scroll and zoom, its locks, and everything that is worked out anew. */
 export const notNeedSyncKey: readonly string[] = [
   'cur_utc',

@@ -2,7 +2,6 @@
  * When each thing on a saved chart was last changed by its user: a drawing, an indicator, a setting, also a deleted one. By
  * these times `joinedChart.ts` joins what two devices have made of it.
  */
-import { isPanelField, panelField } from '../../../webchart/engine'
 import type { ChangeTime, StoredChangeTimes, SyncRecord } from '../../records'
 import { isPlainRecord } from '../../storage'
 
@@ -18,17 +17,20 @@ export interface ChangeTimes {
 
 const maxDeletions = 500
 
+/** How a field of the chart itself is named beside its objects. */
+export const panelField = (field: string): string => `panelInfo.${field}`
+
 /** What belongs to the symbol of a chart is one thing with it. */
 export const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
 export const symbolFields: readonly string[] = ofSymbol.map(panelField)
-export const symbolIn = ({ panelInfo }: SyncRecord): Partial<SyncRecord['panelInfo']> =>
+export const symbolIn = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<SyncRecord['panelInfo']> =>
   Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
 const symbol = panelField('stock')
 /** How sharing, with its link, is named among the things on a chart. */
 export const sharing = 'share'
 
 export const thingOf = (name: string): string => (symbolFields.includes(name) ? symbol : name)
-const isSetting = (name: string) => name === sharing || isPanelField(name)
+const isSetting = (name: string) => name === sharing || name.startsWith(panelField(''))
 
 /** A damaged list may have holes, or be none. */
 export const objectsOf = ({ drawList }: Pick<SyncRecord, 'drawList'>) =>

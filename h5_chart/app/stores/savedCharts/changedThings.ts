@@ -1,35 +1,39 @@
-/** What differs between two versions of a chart. */
-import { isPanelField, isSameObject, panelField, viewFields } from '../../../webchart/engine'
+/**
+ * What a user has changed on a chart: all that looks different from when it came, or was last saved. So nobody has to tell what
+ * was done to it, nor to think of undo.
+ */
+import { inPageColours, isSameObject, viewFields } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
-import { omitKeys } from '../../storage'
-import { objectsOf, ofSymbol } from './changeTimes'
+import { objectsOf, panelField } from './changeTimes'
+
+export type Look = Pick<SyncRecord, 'panelInfo' | 'drawList'>
 
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
 
-/** Of what a user has touched, all that isn't just as it was: a line may be undone at once, and a switch turned back. */
-export function stillChanged(touched: readonly string[], before: SyncRecord | undefined, now: SyncRecord): string[] {
-  const [old, objects] = [before ? objectsOf(before) : new Map(), objectsOf(now)]
-  const settingOf = (name: string, record: SyncRecord) => Reflect.get(record.panelInfo, name.split('.')[1])
-  return touched.filter((name) => {
-    if (isPanelField(name)) return !(before && isSame(settingOf(name, before), settingOf(name, now)))
-    const [one, other] = [old.get(name), objects.get(name)]
-    // An older version may lack a field that its user has set now.
-    return one && other ? !(isSameObject(one, other) && isSame(Object.keys(one), Object.keys(other))) : one !== other
-  })
+export function changedThings(before: Look, now: Look): string[] {
+  return [...changedObjects(before, now), ...changedSettings(before, now).map(panelField)]
 }
 
-/** For changes of which nobody has told what they were. */
-export function changedThings(before: SyncRecord | undefined, now: SyncRecord): string[] {
-  const [old, objects] = [before ? objectsOf(before) : new Map(), objectsOf(now)]
-  const names = [...new Set([...old.keys(), ...objects.keys()])].filter((name) => {
-    const [one, other] = [old.get(name), objects.get(name)]
-    return !(one && other && isSameObject(one, other))
+function changedObjects(before: Look, now: Look): string[] {
+  const [old, objects] = [objectsOf(before), objectsOf(now)]
+  const gone = [...old.keys()].filter((name) => !objects.has(name))
+  const changed = [...objects].filter(([name, obj]) => {
+    const one = old.get(name)
+    return one !== obj && !(one && isSameObject(one, obj))
   })
-  // The page may show another symbol on a chart than the one that it was left with: whoever changes that tells of it.
-  const settings = omitKeys(now.panelInfo, [...ofSymbol, ...viewFields, 'changeTimes'])
-  const settingsBefore: Record<string, unknown> = before?.panelInfo ?? {}
-  const fields = Object.keys(settings).filter(
-    (field) => JSON.stringify(settings[field]) !== JSON.stringify(settingsBefore[field]),
+  return [...gone, ...changed.map(([name]) => name)]
+}
+
+/** Each device has a view of its own; the symbol is compared by its id. */
+const leftOut: readonly string[] = [...viewFields, 'stock', 'changeTimes']
+
+function changedSettings(before: Look, now: Look): string[] {
+  // The page's colours, and its dark mode, change without the chart's user.
+  const [old, settings] = [before, now].map(({ panelInfo }): Record<string, unknown> => inPageColours(panelInfo))
+  const fields = Object.keys({ ...old, ...settings }).filter(
+    (field) => !leftOut.includes(field) && !isSame(old[field], settings[field]),
   )
-  return [...names, ...fields.map((field) => panelField(field as Parameters<typeof panelField>[0]))]
+  if (before.panelInfo.stock?.symbolId === now.panelInfo.stock?.symbolId) return fields
+  // A price adjustment ends with its symbol.
+  return ['stock', ...fields.filter((field) => field !== 'adjustment')]
 }

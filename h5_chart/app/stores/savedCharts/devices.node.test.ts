@@ -8,7 +8,7 @@ import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { useExchange } from './exchange'
 import type { ServerVersions } from './serverVersions'
 
-vi.mock('../../../webchart/engine', () => import('../../../webchart/history/userChanges'))
+vi.mock('../../../webchart/engine', () => import('../../../webchart/vocabulary/panelFields'))
 // Only the line fails here.
 vi.mock('../../net/client', () => ({ isUnanswered: () => true, leavesOpen: () => true }))
 vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))

@@ -2,13 +2,14 @@
  * The one rule for a chart that lives on several devices: of each thing on it, the one that was changed later counts. So joining
  * gives the same in any order, and any number of times.
  */
-import { type DrawObj, panelField, viewFields } from '../../../webchart/engine'
+import { type DrawObj, viewFields } from '../../../webchart/engine'
 import type { ChangeTime, SyncRecord } from '../../records'
 import {
   type ChangeTimes,
   compareTimes,
   laterThan,
   objectsOf,
+  panelField,
   sharing,
   thingOf,
   timeOf,

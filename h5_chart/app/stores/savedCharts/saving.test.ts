@@ -1,8 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { noteChanged, panelField } from '../../../webchart/history/userChanges'
 import { createNewDrawingObj } from '../../../webchart/objects/drawObj'
-import { _drawObjArray } from '../../../webchart/state/engine'
+import { _drawObjArray, webChartPanelArray } from '../../../webchart/state/engine'
 import { addPanel, clearCharts } from '../../../webchart/testing/fixtures'
 import { webChart_ToolType } from '../../../webchart/vocabulary/toolTypes'
 import { showToast } from '../../host/kit'
@@ -21,6 +20,7 @@ beforeEach(() => {
   const panel = addPanel('main')
   _drawObjArray.push(createNewDrawingObj(webChart_ToolType.SLASH, panel))
   useChartStore().panelData.panelName = 'main'
+  useChartStore().noteShown()
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -34,7 +34,6 @@ const savedWidth = () => readStoredCharts()[0]?.drawList[0].lineWidth
 function changeWidth(lineWidth: number): void {
   const [line] = _drawObjArray
   line.lineWidth = lineWidth
-  noteChanged('main', [line.name])
   useChartStore().keepChange()
 }
 
@@ -122,13 +121,13 @@ test('what is just as it was when its user pauses makes no new version, and no n
     chart.saveNow()
     return readStoredCharts()[0]?.updateTime
   }
-  noteChanged('main', ['a line that was undone at once'])
+  chart.keepChange()
   expect(version()).toBeUndefined()
   changeWidth(3)
   const saved = version()
   expect(saved).toBeDefined()
   for (const width of [4, 3]) changeWidth(width)
-  noteChanged('main', [panelField('coodGrid_visibility'), 'another one'])
+  chart.keepChange()
   expect(version()).toBe(saved)
   // The saved one comes from an older page, which knew no such field.
   Object.assign(line, { extendLeft: true })
@@ -136,15 +135,19 @@ test('what is just as it was when its user pauses makes no new version, and no n
   expect(version()).toBeGreaterThan(saved)
 })
 
-test('a chart is kept for what is on it, not for its period alone', () => {
+test('a chart is kept for what is on it and for adjusted prices, not for its period alone', () => {
   const chart = useChartStore()
-  const look = (field: 'period' | 'k_line_type') => {
-    noteChanged('main', [panelField(field)])
-    chart.keepChange()
+  const countAfter = (change: () => unknown) => {
+    change()
     chart.saveNow()
     return readStoredCharts().length
   }
-  expect([look('period'), look('k_line_type')]).toEqual([0, 1])
+  const [panel] = webChartPanelArray
+  expect(countAfter(() => chart.setPeriod('M5'))).toBe(0)
+  expect(
+    countAfter(() => Object.assign(panel, { adjustment: 1 })),
+    'it belongs to what is shown',
+  ).toBe(1)
 })
 
 test('a shared chart that is deleted and drawn on again isn’t shared any more, and neither is the next user’s', async () => {

@@ -4,11 +4,9 @@
  */
 import { computed, type Ref, ref, shallowRef } from 'vue'
 import {
+  asKept,
   atRest,
-  isChanged,
-  panelField,
-  takeChanged,
-  unknownChange,
+  isSameObject,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelSyncInfo,
   webChart_ToolType,
@@ -26,21 +24,12 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBegunCharts } from './beginning'
-import { changedThings, stillChanged } from './changedThings'
-import { changedChart, laterThan, sharing, symbolFields, symbolIn } from './changeTimes'
+import { changedThings, type Look } from './changedThings'
+import { changedChart, laterThan, objectsOf, panelField, sharing, symbolFields, symbolIn } from './changeTimes'
 import { useExchange } from './exchange'
 import { isSameVersion, joinCharts } from './joinedChart'
-import { forgetOlderMarks, readOlderMarks } from './olderMarks'
-import { hasServerVersions, serverVersionsOf } from './serverVersions'
-import {
-  areOfOlderPage,
-  newestOfEach,
-  openCharts,
-  readGuestCharts,
-  readOlderCharts,
-  readStoredCharts,
-  storeCharts,
-} from './storage'
+import { serverVersionsOf } from './serverVersions'
+import { newestOfEach, openCharts, readGuestCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 export const maxSavedCharts = 100
 const saveDelay = 1000
@@ -50,7 +39,7 @@ const longestWait = 10_000
 const patience = 1500
 
 /** What was only looked at: a chart isn't kept for its symbol or its period alone. */
-const places: readonly string[] = [...symbolFields, panelField('period')]
+const places: readonly string[] = ['stock', 'period'].map(panelField)
 
 export function useChartSaving(
   { panelData, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
@@ -66,6 +55,8 @@ export function useChartSaving(
   const panelList = shallowRef<SyncRecord[]>([])
   /** The version of a saved chart that the page shows. */
   const shownChart = shallowRef<SyncRecord>()
+  /** How the chart on show looked when it came or was last saved. What differs since, its user has changed. */
+  let look: Look | undefined
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   /** What another device or page has made of the chart on show, until the page shows it. */
   const arrivedChart = computed(() => {
@@ -143,67 +134,85 @@ export function useChartSaving(
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : ''
     if (isAnew || chartsOf.value !== user) {
-      const isFirst = user !== '' && (areOfOlderPage() || !hasServerVersions(user))
       if (chartsOf.value !== user) exchange.begin()
       chartsOf.value = user
       const ofGuest = user ? readGuestCharts() : []
-      const stored = withoutMarks(openCharts(user), isFirst)
-      panelList.value = asKnown(stored).filter(({ name }) => !exchange.isDeleted(name))
+      panelList.value = asKnown(openCharts(user)).filter(({ name }) => !exchange.isDeleted(name))
       // They join what the user has for the same symbols.
       for (const { name, panelInfo } of ofGuest) noteBegun({ name, symbolId: panelInfo.stock?.symbolId })
-      olderCharts = addOlderCharts(user, isFirst)
+      olderCharts = addOlderCharts(user)
     }
     await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
     // Whoever has signed in meanwhile has charts of their own.
     if (chartsOf.value !== user) await openUserCharts()
   }
 
-  async function addOlderCharts(user: string, isFirst: boolean): Promise<void> {
+  async function addOlderCharts(user: string): Promise<void> {
     awaitsOlderCharts.value = true
     const stored = await readOlderCharts()
     if (chartsOf.value !== user) return
     // Of a chart that has changed since, the database has an older version.
     const older = newestOfEach(panelList.value, stored).filter((record) => stored.includes(record))
-    const known = withoutMarks(older, isFirst)
-    if (isFirst) forgetOlderMarks(user)
     awaitsOlderCharts.value = false
     // What the local storage has too much of moves on.
     setPanelList(
       newestOfEach(
         panelList.value,
-        known.filter(({ name }) => !exchange.isDeleted(name)),
+        older.filter(({ name }) => !exchange.isDeleted(name)),
       ),
     )
   }
 
-  function withoutMarks(stored: readonly SyncRecord[], isFirst: boolean): readonly SyncRecord[] {
-    if (!isFirst) return stored
-    const { uid } = useMainStore()
-    const { charts, versions } = readOlderMarks(uid, stored)
-    serverVersionsOf(uid).note(versions)
-    return charts
+  /** What is as it was in the look before keeps its record: most of a thousand drawings are. */
+  function currentLook(): Look | undefined {
+    const { panelName: name } = panelData
+    const panelInfo = name && webChart_GetPanelSyncInfo(name)
+    if (!panelInfo) return undefined
+    const known = look ? objectsOf(look) : new Map()
+    const drawList = webChart_GetAllDrawIndexFromPanel(name)
+      .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
+      .map((obj) => {
+        const old = known.get(obj.name)
+        return old && isSameObject(old, asKept(obj)) ? old : atRest(obj)
+      })
+    return { panelInfo, drawList }
+  }
+
+  /** The page shows a saved chart, or a new one. */
+  function noteShown(record?: SyncRecord): void {
+    shownChart.value = record
+    look = undefined
+    look = currentLook()
+  }
+
+  /** The chart on show is one of another symbol, and not because of its user. */
+  function noteSymbol(): void {
+    const now = currentLook()
+    if (look && now) Object.assign(look.panelInfo, symbolIn(now))
   }
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
     const { panelName: name } = panelData
-    const panelInfo = name && webChart_GetPanelSyncInfo(name)
-    if (!name || !panelInfo) return undefined
-    const drawList = webChart_GetAllDrawIndexFromPanel(name)
-      .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
-      .map(atRest)
+    const now = currentLook()
+    if (!name || !now) return undefined
     const { share = false, shareId = '' } = savedChart.value ?? {}
     return {
       name,
       // The bars of the period chosen last may still be on their way.
-      panelInfo: { ...panelInfo, period: currentPeriod.value.name },
-      drawList,
+      panelInfo: { ...now.panelInfo, period: currentPeriod.value.name },
+      drawList: now.drawList,
       sync: Boolean(exchange.chartSync.value),
       share,
       shareId,
       updateTime: laterThan(savedChart.value, shownChart.value),
       source: 'APP',
     }
+  }
+
+  /** The names of what the user has changed on the chart on show since it was saved. */
+  function unsavedChanges(now = currentRecord()): string[] {
+    return look && now ? changedThings(look, now) : []
   }
 
   /** The user has changed the chart on show: the screens read it anew, and it is saved once its user pauses. */
@@ -228,20 +237,19 @@ export function useChartSaving(
     waitToSave()
   }
 
-  /** Saves what the user has changed, if anything. The word of it may still be on its way. */
+  /** Saves what the user has changed, if anything. */
   function saveNow(): void {
-    const isWaiting = Boolean(waiting)
     clearTimeout(waiting?.timer)
     waiting = undefined
-    if ((isWaiting || isChanged(panelData.panelName ?? '')) && storeShownChart()) exchange.send()
+    if (storeShownChart()) exchange.send()
   }
 
   /** The chart on show goes, and nothing of it is saved any more. */
   function letGoOfChart(): void {
     clearTimeout(waiting?.timer)
     waiting = undefined
-    takeChanged(panelData.panelName ?? '')
     shownChart.value = undefined
+    look = undefined
   }
 
   /** A change that waits to be saved is saved first: its chart is about to go away. */
@@ -259,10 +267,7 @@ export function useChartSaving(
     if (!now) return false
     const { name } = now
     const [before, saved] = [shownChart.value?.name === name ? shownChart.value : undefined, savedChart.value]
-    const named = takeChanged(name)
-    const things = new Set(
-      named.includes(unknownChange) ? changedThings(before, now) : stillChanged(named, before, now),
-    )
+    const things = new Set(unsavedChanges(now))
     if (share !== undefined) {
       Object.assign(now, { share, shareId: share ? now.shareId : '' })
       things.add(sharing)
@@ -272,8 +277,10 @@ export function useChartSaving(
       if (before?.share) things.add(sharing)
     }
     if (things.size === 0) return false
+    look = { ...now }
     // The page may show another symbol on a chart than the one that it was left with.
-    if (before && !symbolFields.some((field) => things.has(field))) Object.assign(now.panelInfo, symbolIn(before))
+    if (before && !symbolFields.some((field) => things.has(field)))
+      now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
     const shown = changedChart(before, now, [...things])
     const record = saved && saved !== before ? joinCharts(shown, saved).record : shown
     shownChart.value = shown
@@ -311,6 +318,9 @@ export function useChartSaving(
     savedChart,
     arrivedChart,
     goneChart,
+    noteShown,
+    noteSymbol,
+    unsavedChanges,
     noteBegun,
     forgetBegun,
     supersededChart,

@@ -27,9 +27,6 @@ export function joinVersions(a: StoredTexts, b: StoredTexts): StoredTexts {
   )
 }
 
-/** Whether this device has met the server for a user since the page remembers this. */
-export const hasServerVersions = (uid: unknown): boolean => readStorage(keyOf(uid)) !== ''
-
 /** Read anew each time: another page of the app may have sent something. */
 export function serverVersionsOf(uid: unknown): ServerVersions {
   const read = () => versionsIn(readStorage(keyOf(uid)))

@@ -50,19 +50,14 @@ const namesOf = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 interface Owner {
   readonly uid: string
   readonly names: readonly string[]
-  /** Older versions of the page leave it out. */
-  readonly hasTimes?: boolean
 }
 
 function ownerIn(stored: unknown): Owner {
-  const { uid, names, hasTimes } = isPlainRecord(stored) ? stored : {}
-  return { uid: String(uid ?? ''), names: Array.isArray(names) ? names : [], hasTimes: hasTimes === true }
+  const { uid, names } = isPlainRecord(stored) ? stored : {}
+  return { uid: String(uid ?? ''), names: Array.isArray(names) ? names : [] }
 }
 const readOwner = () => ownerIn(readStorage(ownerKey))
-const writeOwner = (uid: string, names: readonly string[]) => writeStorage(ownerKey, { uid, names, hasTimes: true })
-
-/** Whether an older version of the page has stored these charts, also one to which the app has gone back for a while. */
-export const areOfOlderPage = (): boolean => !readOwner().hasTimes
+const writeOwner = (uid: string, names: readonly string[]) => writeStorage(ownerKey, { uid, names })
 
 const asideKey = (uid: string) => `${key} ${uid || 'guest'}`
 /** Another page on this device may have gone to another user. */

@@ -7,8 +7,8 @@ import { getActualYByMagnet } from '../../axes/magnet'
 import { getValueByY } from '../../axes/priceScale'
 import { getXaxisIdx, webChart_getXInPanelByTimeStamp } from '../../axes/viewport'
 import { barsOfPanel } from '../../bars/barStore'
+import { noteChanged } from '../../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../../history/log'
-import { noteChanged } from '../../history/userChanges'
 import {
   convertDisplayXy2PanelIdxPrice,
   convertPanelIdxPrice2PanelXy,
@@ -200,7 +200,7 @@ export function finishEditDrawObj(drawing: DrawObj, panel: _PanelParam): void {
   anchorPoints(drawing, panel)
   drawing.status = webChart_DrawObjStatus.be_selected
   engine.need_refresh = true
-  if (engine.webchart_current_editObj_isDrag) noteChanged(drawing.belong, [drawing.name])
+  if (engine.webchart_current_editObj_isDrag) noteChanged()
   clearDisplayCanvas()
 }
 

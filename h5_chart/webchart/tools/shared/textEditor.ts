@@ -3,7 +3,7 @@
  * own paint lays the field over its box, so that it goes with the chart when prices move or the keyboard takes half of the
  * screen.
  */
-import { noteChanged } from '../../history/userChanges'
+import { noteChanged } from '../../history/changeHook'
 import { selectObject } from '../../objects/selection'
 import { placeholderColour } from '../../paint/colours'
 import { plotArea } from '../../paint/geometry'
@@ -24,7 +24,6 @@ const tapTime = 30
 
 interface Writing {
   readonly drawing: Drawing<TextOptions>
-  readonly textBefore: string
   /** Where a text that would leave the plot stands instead, px from its own place; and the sizes that this follows from. */
   shift: Point
   sizes?: string
@@ -50,14 +49,14 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   field.addEventListener('input', () => {
     drawing.value = field.value
     repaint(drawing)
-    // The system may end the app in the middle of a sentence.
-    recordText(drawing)
+    // The system may end the app in the middle of a sentence. No step for undo: the text goes with its drawing.
+    noteChanged()
   })
   field.addEventListener('blur', finishWriting)
   // A finger in the field sets the caret; the chart under it stays where it is.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
 
-  writing = { drawing, textBefore: drawing.value, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
+  writing = { drawing, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
   drawing.isEditing = true
   engine.need_refresh = true
   frame.append(field)
@@ -74,9 +73,6 @@ function moveCursorToEnd(field: HTMLTextAreaElement): void {
   field.focus()
   field.setSelectionRange(field.value.length, field.value.length)
 }
-
-/** No step for undo: the text goes with its drawing. */
-const recordText = ({ belong, name }: DrawObj): void => noteChanged(belong, [name])
 
 /** What was seen while it was written stays in sight: the text now belongs where the field stood. */
 function keepInSight(drawing: Drawing<TextOptions>, shift: Point): void {
@@ -107,16 +103,15 @@ function finishWriting(): void {
 /** Does nothing when no text is being written. */
 export function removeEditText(): void {
   if (!writing) return
-  const { drawing, textBefore, frame, shift } = writing
+  const { drawing, frame, shift } = writing
   const isMoved = shift.x !== 0 || shift.y !== 0
   writing = undefined
   if (isMoved) keepInSight(drawing, shift)
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
-  const isChanged = isMoved || drawing.value !== textBefore
   // The page's bar for the selected drawing waits for the end of the writing, also when nothing was written.
-  noteChanged(drawing.belong, isChanged ? [drawing.name] : [])
+  noteChanged()
   frame.remove()
   repaint(drawing)
 }
