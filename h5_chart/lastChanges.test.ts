@@ -2,19 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { joinStorage } from './app/joinedStorage'
 import { removeStorage, writeStorage } from './app/storage'
 import { favouriteLists, guest, openFavourites, readFavourites, writeFavourites } from './app/stores/favouriteChanges'
-import { changedChart } from './app/stores/savedCharts/changeTimes'
-import { openCharts, storeCharts } from './app/stores/savedCharts/storage'
 import { restoreChanges, whenWhole } from './lastChanges'
-
-type Chart = Parameters<typeof storeCharts>[0][number]
 
 afterEach(() => {
   vi.restoreAllMocks()
   localStorage.clear()
-  openCharts('')
 })
 
-const chart = (name: unknown, updateTime: number) => ({ name, panelInfo: { name }, updateTime }) as unknown as Chart
 const stored = (): Record<string, string> => ({ ...localStorage })
 /** What was stored in one go gets to the database in one piece. */
 const pause = () => new Promise((resolve) => setTimeout(resolve))
@@ -30,25 +24,19 @@ async function restart(disk: Record<string, string>, meanwhile?: () => void): Pr
   return stored()
 }
 
-test('however late the local storage reaches the disk, the next start has all that was stored', async () => {
-  const [a, b, c] = [chart('a', 1), chart('b', 2), chart('c', 3)]
+test('however late the local storage reaches the disk, the next start has all that was stored but charts, which have a database', async () => {
   writeStorage('setting', { height: 4 })
+  localStorage.setItem('localChartList', '["of this disk"]')
   const disks = [stored()]
   const steps = [
-    () => storeCharts([a]),
-    () => storeCharts([b, a]),
-    () => openCharts('1'),
-    () => storeCharts([c, b, a]),
-    () => storeCharts([chart('a', 4), c, b]),
+    () => writeStorage('list', ['a']),
     () => writeStorage('setting', { height: 2 }),
-    () => storeCharts([chart('a', 5), c]),
-    () => openCharts('2'),
-    () => storeCharts([chart('d', 6)]),
+    () => openFavourites('1'),
+    () => writeStorage('list', ['a', 'b']),
     () => removeStorage('setting'),
-    () => openCharts('1'),
-    () => storeCharts([chart('a', 5), chart('a', 6), chart(undefined, 6), c]),
-    () => storeCharts([chart('a', 7), c]),
-    () => openCharts('1'),
+    () => writeFavourites('collectDrawList', [7], '1'),
+    () => openFavourites('2'),
+    () => writeStorage('list', 'x'.repeat(20_000)),
   ]
   for (const step of steps) {
     await pause()
@@ -56,16 +44,12 @@ test('however late the local storage reaches the disk, the next start has all th
     disks.push(stored())
   }
   const last = stored()
-  expect(openCharts('1').map(({ updateTime }) => updateTime)).toEqual([7, 3])
   for (const [i, disk] of disks.entries()) expect([i, await restart(disk)]).toEqual([i, last])
 
-  // An older version of the page knows nothing of this. What it has changed stays, also when another chart is lost later.
-  const changed = chart('c', 8)
-  const older = { ...last, localChartList: JSON.stringify([changed, chart('a', 7)]) }
+  // An older version of the page knows nothing of this. What it has changed stays, also when something else is lost later.
+  const older = { ...last, list: '["changed"]' }
   expect(await restart(older)).toEqual(older)
-  const list = openCharts('1')
-  await storeCharts(list)
-  await storeCharts([chart('a', 9), list[0]])
+  writeStorage('other', 1)
   const newest = stored()
   expect(await restart(older)).toEqual(newest)
 })
@@ -80,9 +64,8 @@ test('nothing comes back to a storage that was emptied, nor under another page t
   expect(await restart(disk, () => Object.assign(localStorage, another))).toEqual(another)
 })
 
-test('when a change fails to reach the database, the next one brings all, and no charts to another user', async () => {
-  openCharts('1')
-  storeCharts([chart('a', 1)])
+test('when a change fails to reach the database, the next one brings all', async () => {
+  writeStorage('a', 1)
   const disk = stored()
   await pause()
   const { put } = IDBObjectStore.prototype
@@ -91,11 +74,11 @@ test('when a change fails to reach the database, the next one brings all, and no
     this.transaction.abort()
     return request
   })
-  openCharts('2')
+  writeStorage('a', 2)
   // This one is on its way when the other fails.
-  storeCharts([chart('b', 2)])
+  writeStorage('b', 2)
   await pause()
-  storeCharts([chart('b', 3)])
+  writeStorage('b', 3)
   const last = stored()
   // On a busy machine it may take a moment.
   await expect.poll(() => restart(disk)).toEqual(last)
@@ -109,7 +92,7 @@ test('a damaged copy brings nothing back, and the next change begins another', a
   await pause()
   const request = indexedDB.open('lastChanges')
   await expect.poll(() => request.readyState).toBe('done')
-  request.result.transaction('changes', 'readwrite').objectStore('changes').delete(['', 'a'])
+  request.result.transaction('changes', 'readwrite').objectStore('changes').put({ key: '', at: 2 })
   request.result.close()
   const older = { ...disk, lastChange: '1' }
   Object.assign(localStorage, older)
@@ -246,22 +229,6 @@ test('a database that never answers doesn’t fill the local storage, start by s
   await restart({})
 })
 
-test('a guest’s chart that had gone to a user when the phone ended the app goes to no other', async () => {
-  openCharts('')
-  storeCharts([chart('of a guest', 1)])
-  const disk = stored()
-  await pause()
-  openCharts('1')
-  await pause()
-  const answer = await silenceDatabase()
-  await restart(disk)
-  openCharts('')
-  storeCharts([chart('new', 3), chart('of a guest', 2)])
-  await hear(answer)
-  expect(openCharts('2')).toMatchObject([{ name: 'new' }])
-  expect(openCharts('1')).toMatchObject([{ name: 'of a guest' }])
-})
-
 test('a guest who comes before the database answers sees no favourites of the user before, who keeps them', async () => {
   for (const user of ['8', guest, '8']) openFavourites(user)
   const disk = stored()
@@ -285,34 +252,20 @@ test.each(['while the page is open', 'no sooner than the next page'])(
   'what the phone had lost joins what was stored without it when the database answers %s',
   async (moment) => {
     const isNever = moment !== 'while the page is open'
-    const draw = (before: Chart | undefined, ...names: string[]) => {
-      const drawList = [...(before?.drawList ?? []), ...names.map((name) => ({ name }))]
-      const now = { ...chart('gold', (before?.updateTime ?? 0) + 1), drawList } as Chart
-      return changedChart(before, now, names)
-    }
-    const drawings = (uid: string) => openCharts(uid).map(({ drawList }) => drawList.map(({ name }) => name).sort())
-    const first = draw(undefined, 'a')
-    openCharts('1')
-    storeCharts([first])
     writeStorage('setting', { height: 4, colour: 1, over: 1 })
     writeStorage('ordersInDoubt', { 70: 'settled soon' })
     writeStorage('serverCharts 1', { gold: 1, gone: 1 })
     const disk = stored()
     await pause()
-    storeCharts([draw(first, 'lost')])
     writeStorage('setting', { height: 2, colour: 1 })
     writeStorage('ordersInDoubt', { 70: 'settled soon', 71: 'lost' })
-    writeStorage('serverCharts 1', { gold: 1 })
-    openCharts('2')
-    storeCharts([draw(undefined, 'of another user')])
+    writeStorage('serverCharts 1', { gold: 2, gone: -1 })
     writeStorage('untouched', 'lost')
     await pause()
 
     const answer = await silenceDatabase()
     if (isNever) vi.spyOn(IDBObjectStore.prototype, 'getAll').mockReturnValue({} as IDBRequest)
     await restart(disk)
-    openCharts('1')
-    storeCharts([draw(first, 'new')])
     writeStorage('setting', { height: 4, colour: 3, over: 1 })
     writeStorage('ordersInDoubt', {})
     answer()
@@ -321,67 +274,10 @@ test.each(['while the page is open', 'no sooner than the next page'])(
     await expect.poll(() => stored().untouched).toBe('lost')
     expect(JSON.parse(stored().setting)).toEqual({ height: 2, colour: 3 })
     expect(JSON.parse(stored().ordersInDoubt)).toEqual({ 71: 'lost' })
-    expect(JSON.parse(stored()['serverCharts 1']), 'it may still be among the charts').toEqual({ gold: 1, gone: 1 })
-    expect([drawings('1'), drawings('2')]).toEqual([[['a', 'lost', 'new']], [['of another user']]])
+    expect(JSON.parse(stored()['serverCharts 1']), 'deleted').toEqual({ gold: 2, gone: -1 })
 
     // The database has it, too.
     const last = stored()
     expect(await restart(disk)).toEqual(last)
   },
 )
-
-test('a slow database brings back no chart that was deleted since, and takes no other to the wrong user', async () => {
-  const names = (uid: string) => openCharts(uid).map(({ name, updateTime }) => [name, updateTime])
-  for (const users of [[''], ['1', '2']]) {
-    openCharts('')
-    storeCharts([chart('deleted', 1), chart('taken along', 1)])
-    const disk = stored()
-    await pause()
-    storeCharts([chart('deleted', 2), chart('taken along', 2)])
-    await pause()
-    const answer = await silenceDatabase()
-    await restart(disk)
-    openCharts('')
-    storeCharts([chart('taken along', 1)])
-    for (const uid of users) openCharts(uid)
-    await hear(answer)
-    if (users.length > 1) expect(names('2')).toEqual([])
-    expect(names(users[0])).toEqual([['taken along', 2]])
-    localStorage.clear()
-  }
-})
-
-test('a chart of the last minute goes to its user alone, and one that was deleted then stays away unless it is begun anew', async () => {
-  const names = (uid: string) => openCharts(uid).map(({ name }) => name)
-  const kept = { ...chart('kept', 1), text: 'x'.repeat(10_000) }
-  for (const [meanwhile, left] of [
-    [[], ['last', 'kept']],
-    [
-      [chart('new', 2), kept, chart('deleted', 1)],
-      ['last', 'new', 'kept'],
-    ],
-    [
-      [chart('deleted', 2 * Date.now()), kept],
-      ['deleted', 'last', 'kept'],
-    ],
-  ] as const) {
-    openCharts('1')
-    storeCharts([kept, chart('deleted', 1), chart('deleted before', 1)])
-    storeCharts([kept, chart('deleted', 1)])
-    await pause()
-    // The database has missed a change, and begins anew with a copy.
-    localStorage.setItem('lastChange', String(Date.now() + 1000))
-    writeStorage('setting', 1)
-    const disk = stored()
-    await pause()
-    storeCharts([chart('last', 3), kept])
-    await pause()
-    const answer = await silenceDatabase()
-    await restart(disk)
-    openCharts('1')
-    if (meanwhile.length > 0) storeCharts(meanwhile)
-    await hear(answer)
-    expect([names('2'), names('1')]).toEqual([[], left])
-    localStorage.clear()
-  }
-})

@@ -1,22 +1,29 @@
 /**
  * Keeps what the local storage loses when the phone ends the app: the browser brings its changes to the disk seconds later,
  * or many minutes when much is written. So each goes to the browser's database too, which writes at once, and the next start
- * takes from there what is missing. It asks before the page's other scripts have come, so this imports nothing.
+ * takes from there what is missing. It asks before the page's other scripts have come, so this imports next to nothing.
  *
  * The database has a copy of the local storage, and every change since. When it has missed one, it begins anew with another
- * copy. So what belongs together, as charts and their owner, comes back together. A local storage that was emptied stays empty.
+ * copy. So what belongs together, as lists and their owner, comes back together. A local storage that was emptied stays empty.
+ * Saved charts have a database of their own (`chartRows.ts`).
  *
- * Some web views give the answer late or never. Then the page goes on, and joins what comes with what it has stored meanwhile.
+ * This is the order of events:
+ * 1. The page starts, and asks the database whether that has later changes than the local storage (`restoreChanges`).
+ * 2. Mostly the answer is there before the page's scripts. What was lost is put back, and the page starts with it.
+ * 3. Some web views answer late. Then the page goes on, and notes what it replaces in the local storage (`noteMeanwhile`). When the
+ *    answer comes, both are joined, and the page reads everything anew.
+ * 4. When no answer comes as long as the page is open, the next start finds these notes, and joins what the database tells then.
  */
+import { answerTo, endOf, tableIn } from './database'
 
 /** ms, once the page could start: the answer waits behind the page's scripts. */
 const patience = 500
 /** ms in which an order in doubt may still come back. */
 const longestSilence = 10_000
-/** ms, after which the database has no part in what the page stores. */
-const longestConnecting = 30_000
 /** Where the local storage has the time of its last change. */
 export const timeKey = 'lastChange'
+/** Where it has saved charts. */
+export const chartListKey = 'localChartList'
 /** For how long the last start has waited in vain, ms. The next one doesn't wait for as long again. */
 const silenceKey = 'silentDatabase'
 /**
@@ -27,21 +34,16 @@ const silenceKey = 'silentDatabase'
 const meanwhileKey = 'storedMeanwhile'
 /** Such starts are rare. Of older ones, the disk has long heard. */
 const longestMemory = 20
-/** Letters. Of small records each field counts; of a longer text only the names are kept, if it is a list. */
+/** Letters. Of small records each field counts; a longer text is only noted as changed. */
 const longestRecord = 10_000
 
-/** The names of a list's records, no two the same, and the texts of those that are new. */
-export interface ListChange {
-  readonly names: readonly string[]
-  readonly texts: ReadonlyMap<string, string>
-}
 interface Change {
-  /** A record of a list has the list's key and its own name. The copy is a list under an empty key. */
+  /** The copy has an empty one. */
   readonly key: string
   readonly at: number
   /** None when it was removed. */
   readonly text?: string
-  readonly names?: readonly string[]
+  readonly copy?: StoredTexts
 }
 
 export type StoredTexts = Readonly<Record<string, string | undefined>>
@@ -51,29 +53,12 @@ export type StoredTexts = Readonly<Record<string, string | undefined>>
  */
 export type Join = (ended: StoredTexts, now: StoredTexts, before: StoredTexts) => StoredTexts
 
-const answerTo = <Answer>(request: IDBRequest<Answer>): Promise<Answer> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
+const openChanges = tableIn('lastChanges', 'changes', { keyPath: 'key' })
 
-let database: Promise<IDBDatabase> | undefined
-
-async function connect(): Promise<IDBDatabase> {
-  const request = indexedDB.open('lastChanges', 1)
-  request.onupgradeneeded = () => request.result.createObjectStore('changes', { keyPath: 'key' })
-  const silence = new Promise<never>((_, reject) => setTimeout(reject, longestConnecting))
-  const connection = await Promise.race([answerTo(request), silence])
-  // Some web views end it while the page is hidden.
-  connection.onclose = () => {
-    database = undefined
-  }
-  return connection
-}
-
-async function openChanges(mode: IDBTransactionMode): Promise<IDBObjectStore> {
-  database ??= connect()
-  return (await database).transaction('changes', mode, { durability: 'strict' }).objectStore('changes')
+/** All but the saved charts. */
+function readStorage(): Record<string, string> {
+  const { [chartListKey]: _, ...texts } = { ...localStorage }
+  return texts
 }
 
 /** Whether the database may have something that the local storage lacks. */
@@ -104,11 +89,11 @@ function noteMeanwhile(key: string, before: string): void {
   if (noted === '') ownMeanwhileKey = newMeanwhileKey()
   const texts: StoredTexts = JSON.parse(noted || '{}')
   if (key in texts || key in notedBefore) return
-  const text = before.length > longestRecord ? namesOnly(before) : before
+  const text = before.length > longestRecord ? '' : before
   try {
     localStorage.setItem(ownMeanwhileKey, JSON.stringify({ ...texts, [key]: text }))
   } catch {
-    // Nothing may take its place, then.
+    // On a full device nobody will know that this entry is a later one. So all that is here becomes later than the database.
     localStorage.setItem(timeKey, String(Date.now()))
   }
 }
@@ -119,13 +104,13 @@ let newest: number | undefined
 const waiting: ((changes: IDBObjectStore) => void)[] = []
 
 const timeOfLast = () => Number(localStorage.getItem(timeKey)) || 0
-/** All but the single records of lists. */
+/** The copy comes first. The records of lists, which older pages have kept, are no changes any more. */
 const readAll = (changes: IDBObjectStore): Promise<Change[]> =>
   answerTo(changes.getAll(IDBKeyRange.upperBound([], true)))
 const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at))
 
 /** Called when the local storage has something new under a key, or nothing any more. `before` is the text that was there. */
-export async function noteChange(key: string, value?: string | ListChange, before?: string | null): Promise<void> {
+export async function noteChange(key: string, text?: string, before?: string | null): Promise<void> {
   if (isBehind) return noteMeanwhile(key, before ?? '')
   const last = timeOfLast()
   const at = Math.max(Date.now(), last + 1)
@@ -133,9 +118,9 @@ export async function noteChange(key: string, value?: string | ListChange, befor
   newest = at
   try {
     localStorage.setItem(timeKey, String(at))
-    waiting.push((changes) => putChange(changes, key, at, value))
+    waiting.push((changes) => changes.put({ key, at, text }))
     if (waiting.length > 1) return
-    const copy = known === last ? undefined : new Map(Object.entries<string>(localStorage))
+    const copy = known === last ? undefined : readStorage()
     let together = waiting
     const changes = await openChanges('readwrite').finally(() => {
       together = waiting.splice(0)
@@ -143,14 +128,11 @@ export async function noteChange(key: string, value?: string | ListChange, befor
     // The page may be about to end: it asks only when it must.
     if (copy && !hasAll(await readAll(changes), last, known)) {
       changes.clear()
-      putChange(changes, '', at, { names: [...copy.keys()], texts: copy })
+      changes.put({ key: '', at, copy })
     }
     for (const put of together) put(changes)
     changes.transaction.commit?.()
-    await new Promise((resolve, reject) => {
-      changes.transaction.oncomplete = resolve
-      changes.transaction.onabort = reject
-    })
+    await endOf(changes.transaction)
   } catch {
     // The local storage has them, and mostly the time to write them.
     newest = 0
@@ -159,68 +141,16 @@ export async function noteChange(key: string, value?: string | ListChange, befor
 
 /** Whether the database has a copy of the storage up to its `last` change. Another page of the app may have stored more since. */
 function hasAll(all: readonly Change[], last: number, known?: number): boolean {
-  if (last === 0 || known === 0 || !all[0]?.names) return false
+  if (last === 0 || known === 0 || !all[0]?.copy) return false
   return known ? newestOf(all) >= last : newestOf(all) === last
 }
 
-function putChange(changes: IDBObjectStore, key: string, at: number, value?: string | ListChange): void {
-  const list = typeof value === 'object' ? value : undefined
-  // Of a list that is new as a whole, or is none any more, no older record counts.
-  if (!list || list.texts.size === list.names.length) changes.delete(IDBKeyRange.bound([key], [key, []]))
-  changes.put(list ? { key, at, names: list.names } : { key, at, text: value })
-  for (const [name, text] of list?.texts ?? []) changes.put({ key: [key, name], at, text })
-}
-
-/** The texts of a list's records by their names; none when the list can't be read. */
-function recordsIn(list = '[]'): Map<string, string> {
-  try {
-    const records: { name: string }[] = JSON.parse(list)
-    return new Map(records.map((record) => [String(record.name), JSON.stringify(record)]))
-  } catch {
-    return new Map()
-  }
-}
-
-const namesOnly = (list: string) => JSON.stringify([...recordsIn(list).keys()].map((name) => ({ name })))
-
-/** The list as it last was. Most of its records are still as they were `before`. */
-async function readList(
-  changes: IDBObjectStore,
-  { key, names = [] }: Change,
-  before: string | undefined,
-  last: number,
-): Promise<string> {
-  const stored = recordsIn(before)
-  const texts = names.map(async (name) => {
-    const record: Change | undefined = await answerTo(changes.get([key, name]))
-    return record && (record.at > last || !stored.has(name)) ? record.text : stored.get(name)
-  })
-  return `[${(await Promise.all(texts)).filter(Boolean)}]`
-}
-
-/** What the database has a copy of, by its keys: none when it is damaged, or an older version of the page made none. */
-async function readCopy(changes: IDBObjectStore, { names = [] }: Change): Promise<StoredTexts | undefined> {
-  const copied = await Promise.all(names.map((key): Promise<Change | undefined> => answerTo(changes.get(['', key]))))
-  if (names.length === 0 || copied.includes(undefined)) return undefined
-  return Object.fromEntries(copied.map((change, i) => [names[i], change?.text]))
-}
-
-/** The storage as it was when the app ended. */
-async function readEnded(
-  changes: IDBObjectStore,
-  all: readonly Change[],
-  last: number,
-): Promise<StoredTexts | undefined> {
-  const stored = last < all[0].at ? await readCopy(changes, all[0]) : { ...localStorage, ...readMeanwhile() }
+/** The storage as it was when the app ended. None when the database has no copy of what it was before. */
+function readEnded([first, ...changes]: readonly Change[], last: number): StoredTexts | undefined {
+  const stored = last < first.at ? first.copy : { ...readStorage(), ...readMeanwhile() }
   if (!stored) return undefined
-  const changed = all.slice(1).filter(({ at }) => at > last)
-  const texts = changed.map((change) =>
-    change.names ? readList(changes, change, stored[change.key], last) : change.text,
-  )
-  const ended: Record<string, string | undefined> = { ...stored }
-  ended[timeKey] = String(newestOf(all))
-  for (const [i, text] of (await Promise.all(texts)).entries()) ended[changed[i].key] = text
-  return ended
+  const changed = changes.filter(({ at }) => at > last).map(({ key, text }) => [key, text])
+  return { ...stored, ...Object.fromEntries(changed), [timeKey]: String(newestOf([first, ...changes])) }
 }
 
 /** Tells whether it has brought anything back. */
@@ -235,13 +165,13 @@ async function restore(page: Promise<Join>): Promise<boolean> {
   const all = await readAll(changes)
   const there = newestOf(all)
   if (hasAll(all, last)) newest ??= last
-  const ended = isBehind && there > last ? await readEnded(changes, all, last) : undefined
+  const ended = isBehind && there > last ? readEnded(all, last) : undefined
   const isAlone = Object.keys(readMeanwhile(ended)).length === 0
   const join = ended && !isAlone ? await page : undefined
   isBehind = false
   // Another page of the app may have stored something. That is newer.
   const isWanted = ended !== undefined && timeOfLast() === last
-  const joined = isWanted && (join?.(ended, { ...localStorage }, readMeanwhile(ended)) ?? ended)
+  const joined = isWanted && (join?.(ended, readStorage(), readMeanwhile(ended)) ?? ended)
   const hasBrought = joined && replaceAll({ ...joined, ...emptyMeanwhile() }, there)
   if (!isAlone) {
     for (const [key, text] of Object.entries(emptyMeanwhile())) setText(key, text)
@@ -254,7 +184,7 @@ async function restore(page: Promise<Join>): Promise<boolean> {
 
 /** Gives the storage other entries, with the time of the last change among them. */
 function replaceAll(texts: StoredTexts, time: number): boolean {
-  const before: StoredTexts = { ...localStorage }
+  const before: StoredTexts = readStorage()
   const now: StoredTexts = { ...texts, [timeKey]: String(time) }
   // A full device has room for all of it, once what has become shorter is.
   const growth = (key: string) => (now[key]?.length ?? 0) - (before[key]?.length ?? 0)

@@ -1,12 +1,11 @@
 /**
  * A slow database tells what the local storage had lost when the page has already stored something without it. An entry that
- * nobody has written since comes back as it was, of a record each field, and saved charts are joined.
+ * nobody has written since comes back as it was, of a record each field.
  */
 import type { Join } from '../lastChanges'
 import { isPlainRecord, readText } from './storage'
 import { joinFavourites } from './stores/favouriteChanges'
 import { joinVersions } from './stores/savedCharts/serverVersions'
-import { hasStoredCharts, joinStoredCharts } from './stores/savedCharts/storage'
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
@@ -21,11 +20,10 @@ function joinEntry(ended?: string, now?: string, before?: string): string | unde
 
 export const joinStorage: Join = (ended, now, before) => {
   const written = Object.keys(before).map((key) => [key, joinEntry(ended[key], now[key], before[key])])
-  const joined = {
+  return {
     ...ended,
     ...Object.fromEntries(written),
     ...joinVersions(ended, now),
     ...joinFavourites(ended, now, before),
   }
-  return hasStoredCharts(before) ? { ...joined, ...joinStoredCharts(ended, now, before) } : joined
 }

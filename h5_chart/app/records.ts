@@ -168,6 +168,14 @@ export interface StoredChangeTimes {
   readonly since: number
   readonly changed: StoredTimes
   readonly deleted: StoredTimes
+  readonly forgotten?: number
+}
+
+/** Of a chart that was begun before it was known whether its user has one for the symbol. */
+export interface Beginning {
+  readonly symbolId?: string
+  /** Of one that was taken over, its own symbol and the names of what was on it. */
+  readonly before?: { readonly symbol: Partial<_PanelParam>; readonly objects: readonly string[] }
 }
 
 /** One saved chart. */
@@ -181,6 +189,8 @@ export interface SyncRecord {
   shareId?: string
   updateTime: number
   source: string
+  /** On this device alone. */
+  begun?: Beginning
 }
 
 /** What another device says of a chart: a whole record, or that it is gone. */

@@ -1,6 +1,6 @@
 /** The page's local storage, its device id and small things around plain records. */
 import { ref } from 'vue'
-import { type ListChange, noteChange, whenWhole } from '../lastChanges'
+import { noteChange, whenWhole } from '../lastChanges'
 import { parseJson } from './net/json'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
@@ -35,18 +35,15 @@ export function readText(text = ''): unknown {
 /** The value under a key, "" when nothing is stored. */
 export const readStorage = (key: string): unknown => (key ? readText(localStorage.getItem(key) ?? '') : undefined)
 
-/**
- * A text is stored as it is, anything else as JSON; of a long list, `change` tells what is new. False when there is no room:
- * then the old value stays.
- */
-export function writeStorage(key: string, value: unknown, change?: ListChange): boolean {
+/** A text is stored as it is, anything else as JSON. False when there is no room: then the old value stays. */
+export function writeStorage(key: string, value: unknown): boolean {
   if (!key) return false
   const text = typeof value === 'string' ? value : JSON.stringify(value)
   const before = localStorage.getItem(key)
   if (before === text) return true
   try {
     localStorage.setItem(key, text)
-    noteChange(key, change ?? text, before)
+    noteChange(key, text, before)
     return true
   } catch (error) {
     // A full or closed storage must not stop the page; the change lives on in memory and on the server.
@@ -82,7 +79,8 @@ function fitsHeader(text: string): boolean {
 
 /** Made once on a device and kept for good. */
 export function getDeviceId(): string {
-  const known = String(readStorage('deviceId') ?? '')
+  // Whatever else may lie there.
+  const known = localStorage.getItem('deviceId') ?? ''
   if (known && fitsHeader(known)) return known
   const id = randomUuid()
   writeStorage('deviceId', id)

@@ -19,7 +19,7 @@ import {
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { ownChartFor } from '../stores/savedCharts/beginning'
+import { ownChartFor, takenOver } from '../stores/savedCharts/beginning'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
@@ -42,14 +42,14 @@ export function useOpening(getStockData: GetStockData) {
     const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
     webChart_CreateKLineDrawObj(panel)
     chart.noteShown()
-    if (!ownChartFor(stock.symbolId, chart.panelList)) chart.noteBegun({ name, symbolId: stock.symbolId })
+    if (!ownChartFor(stock.symbolId, chart.panelList)) chart.noteBeginning({ symbolId: stock.symbolId })
     return panel
   }
 
   /** It may have been left with another symbol. */
   function openSaved(saved: SyncRecord, stock: Stock): _PanelParam {
     const panel = createSavedPanel(saved)
-    const { symbolId } = stock
+    const { symbolId = '' } = stock
     if (saved.panelInfo.stock?.symbolId === symbolId) return panel
     if (saved.drawList.some((obj) => obj?.symbolId === symbolId)) {
       // The user's other devices go on with theirs.
@@ -58,7 +58,7 @@ export function useOpening(getStockData: GetStockData) {
       return panel
     }
     variety.giveToChart()
-    chart.noteBegun({ name: saved.name, symbolId, before: saved })
+    chart.noteBeginning(takenOver(saved, symbolId))
     return panel
   }
 

@@ -22,8 +22,8 @@ import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
-import { ownChartFor, withDrawingsOf } from '../stores/savedCharts/beginning'
-import { maxSavedCharts } from '../stores/savedCharts/saving'
+import { ownChartFor } from '../stores/savedCharts/beginning'
+import { maxSavedCharts } from '../stores/savedCharts/userCharts'
 import { useVarietyStore } from '../stores/variety'
 import { unlessFailed } from './historyLoader'
 
@@ -85,7 +85,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const { name, drawList } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
-    const before = chart.shownChart
+    const before = chart.shownVersion
     const { adjustment, stock } = panel
     // Its bars may still be on their way.
     const { name: period } = chart.currentPeriod
@@ -131,7 +131,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     (gone) => {
       const isLeft = () =>
         gone &&
-        chart.shownChart === gone &&
+        chart.shownVersion === gone &&
         !chart.savedChart &&
         chart.unsavedChanges().length === 0 &&
         !useReplayStore().isReplay
@@ -141,31 +141,13 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
 
   /** A chart that was begun in full screen gives way to the one that its user has for this symbol, as soon as that comes. */
   function giveWay(): void {
-    chart.storeShownChart()
-    if (!chart.supersededChart) return
-    const { begun, own } = chart.supersededChart
-    chart.forgetBegun([begun.name])
-    chart.setPanelList(withDrawingsOf(begun, own, chart.panelList))
-    if (chart.panelName === begun.name) openAnew()
+    if (chart.joinBegun() === chart.panelName) openAnew()
     chart.sendChanges()
   }
   watch(
     () => chart.supersededChart,
     () => onceAtRest(() => chart.supersededChart, giveWay),
   )
-
-  /** Another page of the app, with the same user, has stored its charts. Without Sync it tells of deleted ones, too. */
-  const readAnew = () => (chart.chartSync === false ? chart.openUserCharts(true) : chart.takeStored())
-
-  /** What the phone had lost is back among the stored charts, perhaps after the server's list came. */
-  async function takeLate(): Promise<void> {
-    const older = chart.openUserCharts(true)
-    // What was drawn since belongs to it.
-    chart.saveNow()
-    await older
-    openSavedInstead()
-    await chart.learnCharts()
-  }
 
   /** From the server for a signed-in user who keeps charts there, else from this device. Settles after the first try. */
   async function getSyncChartList(): Promise<void> {
@@ -230,5 +212,5 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     await getSyncChartList()
   }
 
-  return { getSyncChartList, changeUser, readAnew, takeLate }
+  return { getSyncChartList, changeUser }
 }

@@ -82,9 +82,9 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
   const chart = useChartStore()
   const { name } = record
   // Another device may have gone on with it: that follows once the chart is back.
-  const { shownChart } = chart
+  const { shownVersion } = chart
   const panel = createSavedPanel(record)
-  chart.shownChart = shownChart
+  chart.shownVersion = shownVersion
   const { period } = panel
   Object.assign(panel, own)
   for (const each of [panel, ...panel.child]) {

@@ -11,7 +11,7 @@ import { useChartConfig } from './chartConfig'
 import { useChartPeriods } from './chartPeriods'
 import { useChartTemplates } from './chartTemplates'
 import { usePanelData } from './panelData'
-import { useChartSaving } from './savedCharts/saving'
+import { useOpenChart } from './savedCharts/openChart'
 
 export const useChartStore = defineStore('chart', () => {
   const panel = usePanelData()
@@ -42,7 +42,7 @@ export const useChartStore = defineStore('chart', () => {
     ...periods,
     ...useChartConfig(),
     ...useChartTemplates(),
-    ...useChartSaving(panel, currentPeriod, fullStatus),
+    ...useOpenChart(panel, currentPeriod, fullStatus),
   }
   // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.
   return Object.assign(shared, { currentPeriod, fullStatus } as const)

@@ -3,7 +3,7 @@
  * joined with what is here. `exchange.ts` hears of them, and sends up what the server has otherwise.
  */
 import type { SyncRecord } from '../../records'
-import { changedChart, laterThan, sharing } from './changeTimes'
+import { changedChart, hasChangedSince, laterThan, sharing } from './changeTimes'
 import { joinCharts } from './joinedChart'
 import type { ServerVersions } from './serverVersions'
 import { newestFirst } from './storage'
@@ -23,7 +23,7 @@ function withoutSharing(record: SyncRecord): SyncRecord {
   return changedChart(record, { ...record, share: false, shareId: '', updateTime: laterThan(record) }, [sharing])
 }
 
-export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions | undefined) {
+export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) {
   const { charts, setCharts } = page
   /** When a push or the user has last told of a chart: older lists don't count for it. */
   const toldAt = new Map<string, number>()
@@ -35,11 +35,11 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
   const find = (name: string) => charts().find((record) => record.name === name)
   const isOfOtherPage = ({ name, updateTime }: SyncRecord) => ofOtherPages.get(name) === updateTime
 
-  function joined(own: SyncRecord | undefined, other: SyncRecord): SyncRecord {
-    if (!own) return other
-    const { record, isNews } = joinCharts(own, other)
+  function joined(own: SyncRecord | undefined, other: SyncRecord): { record: SyncRecord; common: number } {
+    if (!own) return { record: other, common: other.updateTime }
+    const { record, isNews, common } = joinCharts(own, other, versions().get(own.name))
     if (!isNews && record !== own) page.replaceSilently(own, record)
-    return record
+    return { record, common }
   }
 
   /** `askedAt` is the time of the question to which this is the answer. */
@@ -47,38 +47,48 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
     const isOutdated = (name: string) => (toldAt.get(name) ?? 0) > askedAt
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
-    const gone: string[] = []
+    const gone: SyncRecord[] = []
     // That page may have ended before it could send them.
     ofOtherPages.clear()
     const own = charts().flatMap((record) => {
-      const { name, updateTime } = record
+      const { name } = record
       const other = others.get(name)
       others.delete(name)
-      if (other) return joined(record, other)
-      const known = versions()?.get(name)
-      if (isOutdated(name) || known === undefined) return record
-      if (known === updateTime && list.length > 0) {
-        gone.push(name)
+      if (other) {
+        const next = joined(record, other)
+        heard.set(name, next.common)
+        return next.record
+      }
+      if (isOutdated(name) || versions().get(name) === undefined) return record
+      if (list.length > 0 && !isUnsent(record)) {
+        gone.push(record)
         return []
       }
       // A service that has lost its data must not empty the phones.
       heard.set(name, undefined)
       return withoutSharing(record)
     })
-    versions()?.note(heard)
+    versions().note(heard)
+    for (const record of gone) versions().noteDeleted(record)
     setCharts(newestFirst([...own, ...others.values()]))
-    for (const name of gone) page.chartIsGone(name)
+    for (const { name } of gone) page.chartIsGone(name)
+  }
+
+  /** Whether its user has changed something on it, here, that the server doesn't have. */
+  function isUnsent(record: SyncRecord): boolean {
+    const common = versions().get(record.name)
+    return common === undefined || hasChangedSince(record, common)
   }
 
   /** Another device has changed a chart. */
   function takeChanged(data: SyncRecord): void {
-    const { name, updateTime } = data
+    const { name } = data
     const own = find(name)
-    const record = joined(own, data)
+    const { record, common } = joined(own, data)
     withSymbol.add(record)
     toldAt.set(name, performance.now())
     // It is pushed before the server has it: what this device sends must arrive, whatever its pages hear of each other.
-    if (!isOfOtherPage(data)) versions()?.note(new Map([[name, updateTime]]))
+    if (!isOfOtherPage(data)) versions().note(new Map([[name, common]]))
     if (record !== own) setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
   }
 
@@ -86,12 +96,13 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
   function takeDeletion(name: string): void {
     const own = find(name)
     toldAt.set(name, performance.now())
-    if (!own || versions()?.get(name) === own.updateTime) {
-      remove(name)
+    if (own && isUnsent(own)) {
+      versions().note(new Map([[name, undefined]]))
+      setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
       return
     }
-    versions()?.note(new Map([[name, undefined]]))
-    setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
+    if (own) versions().noteDeleted(own)
+    remove(name)
   }
 
   function remove(name: string): void {
@@ -102,22 +113,21 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions |
   /** What another page of the app on this device has stored is for that page to send, and for the next start. */
   function takeStored(stored: readonly SyncRecord[]): void {
     const others = new Map(stored.map((record) => [record.name, record]))
-    const before = charts()
+    const all = charts()
+    const before = all.filter((record) => !versions().isDeleted(record.name, record))
     const own = before.map((record) => {
       const other = others.get(record.name)
       others.delete(record.name)
       if (!other) return record
-      const next = joined(record, other)
+      const { record: next } = joined(record, other)
       if (next === record) return record
       withSymbol.add(next)
       if (next.updateTime === other.updateTime) ofOtherPages.set(record.name, other.updateTime)
       return next
     })
-    // Of what the server has had, it tells itself: here such a chart may have been deleted.
-    const begun = [...others.values()].filter(({ name, updateTime }) => versions()?.get(name) !== updateTime)
-    for (const { name, updateTime } of begun) ofOtherPages.set(name, updateTime)
-    const isNew = begun.length > 0 || own.some((record, i) => record !== before[i])
-    if (isNew) setCharts(newestFirst([...own, ...begun]))
+    for (const { name, updateTime } of others.values()) ofOtherPages.set(name, updateTime)
+    const isNew = others.size > 0 || own.length < all.length || own.some((record, i) => record !== all[i])
+    if (isNew) setCharts(newestFirst([...own, ...others.values()]))
   }
 
   return {

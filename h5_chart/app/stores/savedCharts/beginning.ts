@@ -1,10 +1,9 @@
 /**
- * A chart may be begun before it is known that its user has one for the same symbol. What was drawn meanwhile goes along to
- * that one.
+ * A chart may be begun before it is known that its user has one for the same symbol. Its record says so on this device, until it
+ * has come to the server, or what was drawn has gone along to the user's own chart.
  */
-import { type Ref, shallowRef } from 'vue'
-import { type DrawObj, webChart_GetPanelParamByName } from '../../../webchart/engine'
-import type { SyncRecord } from '../../records'
+import type { DrawObj } from '../../../webchart/engine'
+import type { Beginning, SyncRecord } from '../../records'
 import { changedChart, laterThan, objectsOf, symbolFields, symbolIn } from './changeTimes'
 
 /** The oldest chart that was left with this symbol, or else one on which something was drawn for it. */
@@ -15,42 +14,14 @@ export function ownChartFor(symbolId: string | undefined, list: readonly SyncRec
   return oldestFirst.find(({ panelInfo }) => panelInfo.stock?.symbolId === symbolId) ?? oldestFirst.find(hasDrawings)
 }
 
-interface BegunChart {
-  readonly name: string
-  readonly symbolId?: string
-  /** How a chart was that had to be taken over. */
-  readonly before?: SyncRecord
-}
+/** A saved chart that is taken over for another symbol: it may have to go back to its own. */
+export const takenOver = (record: SyncRecord, symbolId: string): Beginning => ({
+  symbolId,
+  before: { symbol: symbolIn(record), objects: [...objectsOf(record).keys()] },
+})
 
-/** The charts that were begun as the first for their symbol, or by a guest, and haven't come to the server yet. */
-export function useBegunCharts(panelList: Readonly<Ref<readonly SyncRecord[]>>) {
-  const begunCharts = shallowRef<readonly BegunChart[]>([])
-  const isBegun = ({ name }: Pick<SyncRecord, 'name'>) => begunCharts.value.some((begun) => begun.name === name)
-
-  return {
-    begunCharts,
-    /** Of those before it, one on which nothing was drawn is gone. */
-    noteBegun(begun: BegunChart): void {
-      const left = panelList.value.filter(({ name }) => name !== begun.name)
-      begunCharts.value = [
-        ...begunCharts.value.filter(({ name }) => left.some((record) => record.name === name)),
-        begun,
-      ]
-    },
-    forgetBegun(names: readonly string[]): void {
-      begunCharts.value = begunCharts.value.filter(({ name }) => !names.includes(name))
-    },
-    /** The chart that the user has for its symbol, unless it has gone on to another one. */
-    ownInsteadOf({ name, symbolId }: BegunChart): SyncRecord | undefined {
-      const begun =
-        webChart_GetPanelParamByName(name) ?? panelList.value.find((record) => record.name === name)?.panelInfo
-      if (begun?.stock?.symbolId !== symbolId) return undefined
-      return ownChartFor(
-        symbolId,
-        panelList.value.filter((record) => !isBegun(record)),
-      )
-    },
-  }
+export function withoutBeginning({ begun, ...record }: SyncRecord): SyncRecord {
+  return record
 }
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */
@@ -64,28 +35,27 @@ export function onPanel(drawList: readonly DrawObj[], panelName: string, before:
   }))
 }
 
-/** A chart that was taken over for the symbol goes back to its own. */
-export function withDrawingsOf(
-  { name, before }: BegunChart,
-  target: SyncRecord,
-  list: readonly SyncRecord[],
-): SyncRecord[] {
-  const begun = list.find((record) => record.name === name)
-  const known = before ? objectsOf(before) : new Map()
-  const drawn = begun ? [...objectsOf(begun).values()].filter((obj) => !known.has(obj.name)) : []
-  const next = (record: SyncRecord, changes: Partial<SyncRecord>, names: readonly string[]) =>
-    changedChart(record, { ...record, ...changes, updateTime: laterThan(record) }, names)
-  const names = drawn.map((obj) => obj.name)
+/**
+ * What was drawn on a chart that was begun goes along to the user's own one. A chart that was taken over goes back to its symbol;
+ * any other is left out.
+ */
+export function withDrawingsOf(begun: SyncRecord, own: SyncRecord, list: readonly SyncRecord[]): SyncRecord[] {
+  const before = begun.begun?.before
+  const isDrawn = ({ name }: DrawObj) => !before?.objects.includes(name)
+  const drawn = [...objectsOf(begun).values()].filter(isDrawn)
+  const names = drawn.map(({ name }) => name)
+  const next = (record: SyncRecord, changes: Partial<SyncRecord>, things: readonly string[]) =>
+    changedChart(record, { ...record, ...changes, updateTime: laterThan(record) }, things)
+  const there = [...objectsOf(own).values()].filter(({ name }) => !names.includes(name))
 
-  const withDrawn = { drawList: [...objectsOf(target).values(), ...onPanel(drawn, target.name, name)] }
   return list.flatMap((record) => {
-    if (record === target && drawn.length > 0) return next(target, withDrawn, names)
+    if (record === own && drawn.length > 0) {
+      return next(own, { drawList: [...there, ...onPanel(drawn, own.name, begun.name)] }, names)
+    }
     if (record !== begun) return record
-    return before ? next(begun, backOf(begun, before), [...names, ...symbolFields]) : []
+    if (!before) return []
+    const panelInfo = { ...begun.panelInfo, ...before.symbol }
+    const drawList = begun.drawList.filter((obj) => !isDrawn(obj))
+    return next(withoutBeginning(begun), { panelInfo, drawList }, [...names, ...symbolFields])
   })
 }
-
-const backOf = (begun: SyncRecord, before: SyncRecord): Partial<SyncRecord> => ({
-  panelInfo: { ...begun.panelInfo, ...symbolIn(before) },
-  drawList: begun.drawList.filter((obj) => objectsOf(before).has(obj.name)),
-})

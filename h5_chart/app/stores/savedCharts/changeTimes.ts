@@ -13,8 +13,11 @@ export interface ChangeTimes {
   readonly since: number
   readonly changed: ReadonlyMap<string, ChangeTime>
   readonly deleted: ReadonlyMap<string, ChangeTime>
+  /** The time of the last deletion that isn't among them any more, 0 for none. */
+  readonly forgotten: number
 }
 
+/** Deletions by name in one chart, unless more were made in one go. */
 const maxDeletions = 500
 
 /** How a field of the chart itself is named beside its objects. */
@@ -59,7 +62,9 @@ function readRecord(record: SyncRecord): ChangeTimes {
     : {}
   const changed = readTimes(stored.changed)
   const deleted = readTimes(stored.deleted)
-  if (Math.floor(Number(stored.version)) === updateTime) return { since: Number(stored.since) || 0, changed, deleted }
+  const forgotten = Number(stored.forgotten) || 0
+  if (Math.floor(Number(stored.version)) === updateTime)
+    return { since: Number(stored.since) || 0, changed, deleted, forgotten }
   // A page that knows no times has made this version, of the one that they belong to.
   const objects = objectsOf(record)
   const passedOn = [...changed, ...deleted].map(([name, [at]]) => [name, [at, updateTime]] as const)
@@ -68,6 +73,7 @@ function readRecord(record: SyncRecord): ChangeTimes {
     since: updateTime,
     changed: new Map(passedOn.filter(([name]) => isThere(name))),
     deleted: new Map(passedOn.filter(([name]) => !isThere(name))),
+    forgotten,
   }
 }
 
@@ -76,14 +82,32 @@ export function timeOf({ since, changed, deleted }: ChangeTimes, name: string, i
   return (isThere ? changed : deleted).get(name) ?? [0, since]
 }
 
+/** Where a chart was last seen: another symbol, or another period. */
+export const places: readonly string[] = [symbol, panelField('period')]
+
+/** Whether a user has changed more on a chart than the place since one of its versions. */
+export function hasChangedSince(record: SyncRecord, version: number): boolean {
+  const { since, changed, deleted } = timesOf(record)
+  const isLater = ([thing, [at]]: readonly [string, ChangeTime]) => at >= version + 1 && !places.includes(thing)
+  return since > version || [...changed, ...deleted].some(isLater)
+}
+
 const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
   Object.fromEntries([...times].map(([name, [at, passedOn]]) => [name, passedOn ? [at, passedOn] : at]))
 
 /** The record as a version of its own. */
-export function withTimes(record: SyncRecord, { since, changed, deleted }: ChangeTimes): SyncRecord {
-  const last = [...deleted].sort(([, a], [, b]) => compareTimes(b, a)).slice(0, maxDeletions)
-  const version = record.updateTime + Math.random()
-  const changeTimes: StoredChangeTimes = { version, since, changed: storedTimes(changed), deleted: storedTimes(last) }
+export function withTimes(record: SyncRecord, { since, changed, deleted, ...times }: ChangeTimes): SyncRecord {
+  const latest = [...deleted].sort(([, a], [, b]) => compareTimes(b, a))
+  const [, [first]] = latest[maxDeletions - 1] ?? ['', [0, 0]]
+  const named = latest.filter(([, [at]]) => at >= first)
+  const forgotten = Math.max(times.forgotten, latest[named.length]?.[1][0] ?? 0)
+  const changeTimes: StoredChangeTimes = {
+    version: record.updateTime + Math.random(),
+    since,
+    changed: storedTimes(changed),
+    deleted: storedTimes(named),
+    ...(forgotten > 0 && { forgotten }),
+  }
   return { ...record, panelInfo: { ...record.panelInfo, changeTimes } }
 }
 
@@ -96,7 +120,7 @@ export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> |
  * missing now and isn't named as changed was lost on its way, not deleted.
  */
 export function changedChart(before: SyncRecord | undefined, now: SyncRecord, names: readonly string[]): SyncRecord {
-  const times = before ? timesOf(before) : { since: 0, changed: [], deleted: [] }
+  const times = before ? timesOf(before) : { since: 0, changed: [], deleted: [], forgotten: 0 }
   const objects = objectsOf(now)
   const isThere = (name: string) => isSetting(name) || objects.has(name)
   const changed = new Map([...times.changed].filter(([name]) => isThere(name)))
@@ -108,5 +132,5 @@ export function changedChart(before: SyncRecord | undefined, now: SyncRecord, na
     if (isThere(thing)) changed.set(thing, time)
     else deleted.set(thing, time)
   }
-  return withTimes(now, { since: times.since, changed, deleted })
+  return withTimes(now, { ...times, changed, deleted })
 }

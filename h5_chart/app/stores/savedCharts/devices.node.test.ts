@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PushedChart, SyncRecord } from '../../records'
 import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { useExchange } from './exchange'
-import type { ServerVersions } from './serverVersions'
+import { type Versions, versionsIn } from './serverVersions'
 
 vi.mock('../../../webchart/engine', () => import('../../../webchart/vocabulary/panelFields'))
 // Only the line fails here.
@@ -146,20 +146,22 @@ abstract class Device {
 }
 
 /** What a phone keeps for the pages of the app on it. */
-class Storage implements ServerVersions {
+class Storage {
   readonly pages = new Set<Page>()
-  private readonly known = new Map<string, number>()
+  private known: Versions = {}
   private charts: readonly SyncRecord[] = []
 
-  get = (name: string) => this.known.get(name)
-  note(versions: ReadonlyMap<string, number | undefined>): void {
-    for (const [name, version] of versions) {
-      if (version) this.known.set(name, version)
-      else this.known.delete(name)
-    }
-  }
+  readonly versions = versionsIn(
+    () => this.known,
+    (versions) => {
+      this.known = versions
+    },
+  )
 
-  read = () => copy([...this.charts])
+  /** What a page has seen of a chart that was deleted: it may still be on show. */
+  lastSeen = (name: string) => ({ updateTime: Math.abs(this.known[name] ?? 0) })
+
+  read = () => copy(this.charts.filter((record) => !this.versions.isDeleted(record.name, record)))
   write(charts: readonly SyncRecord[], from: Page): void {
     if (JSON.stringify(charts) === JSON.stringify(this.charts)) return
     this.charts = copy(charts)
@@ -198,7 +200,8 @@ class Page extends Device {
         this.service.push(this, data)
       },
     }),
-    versionsOfUser: () => this.storage,
+    versionsOfUser: () => this.storage.versions,
+    hasServer: () => true,
     charts: () => this.charts,
     setCharts: (list) => this.keep(list),
     replaceSilently() {},
@@ -242,10 +245,16 @@ class Page extends Device {
   reconnect = () => this.exchange.lineIsOpen()
   remove = (name: string) => void this.exchange.deleteChart(name).catch(() => {})
 
-  protected save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
+  save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
     const before = this.charts.find((record) => record.name === name)
-    const now = { name, ...look, sync: true, share: false, source: 'APP', updateTime: laterThan(before) }
-    this.exchange.forgetDeletion(name)
+    const now = {
+      name,
+      ...look,
+      sync: true,
+      share: false,
+      source: 'APP',
+      updateTime: laterThan(before, this.storage.lastSeen(name)),
+    }
     this.keep([changedChart(before, now, names), ...this.charts.filter((record) => record !== before)])
     this.exchange.send()
   }
@@ -379,7 +388,7 @@ async function live(seed: number, withOlderPage: boolean) {
 // The run names a seed that has failed, also when the next ones hold.
 test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 60_000 }, async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
-  const count = process.env.SEED ? 1 : 40
+  const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
   for (let seed = first; seed < first + count; seed++) {
     const { service, devices, isQuiet } = await live(seed, seed % 2 === 0)
     const served = lookOf(service.charts.values())
@@ -397,4 +406,31 @@ test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 
       expect(Object.keys(served[name]?.drawings ?? {}), `seed ${seed}`).toEqual(expect.arrayContaining([...drawn]))
     }
   }
+})
+
+test.each([
+  ['has only looked at it in another period', 'period', 0],
+  ['has drawn on it', 'line', 1],
+] as const)('a chart is deleted while another device, which has no line, %s', async (_what, change, left) => {
+  const service = new Service(chances(1))
+  const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]
+  const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
+  const line = (name: string) => ({ name, belong: 'A' }) as SyncRecord['drawList'][0]
+  for (const page of [phone, tablet]) Object.assign(page.start(), { isCalm: true })
+  phone.save('A', { panelInfo: { period: 'H1' }, drawList: [line('a')] }, ['a'])
+  await pause()
+  Object.assign(tablet, { isAsleep: true, connection: 0 })
+  if (change === 'period')
+    tablet.save('A', { panelInfo: { period: 'M5' }, drawList: [line('a')] }, ['panelInfo.period'])
+  else tablet.save('A', { panelInfo: { period: 'H1' }, drawList: [line('a'), line('b')] }, ['b'])
+  await pause()
+  phone.remove('A')
+  // A service without any chart has lost them.
+  phone.save('B', { panelInfo: {}, drawList: [line('c')] }, ['c'])
+  await pause()
+  Object.assign(tablet, { isAsleep: false, connection: 2 })
+  tablet.reconnect()
+  await pause()
+  for (const { charts } of [phone, tablet]) expect(charts.filter(({ name }) => name === 'A')).toHaveLength(left)
+  expect(service.charts.has('A')).toBe(left > 0)
 })

@@ -11,6 +11,7 @@ import type { quotesApi } from '../../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
+import { withoutBeginning } from './beginning'
 import { sharing, timeOf, timesOf } from './changeTimes'
 import type { ServerVersions } from './serverVersions'
 import { readableCharts } from './storage'
@@ -27,8 +28,9 @@ type Service = typeof quotesApi
 export interface Surroundings extends ChartsOnPage {
   readonly service: Pick<Service, 'getUserSyncChart' | 'syncUserChart' | 'closeUserChart' | 'switchChartSync'>
   readonly line: () => Pick<QuoteSocket, 'connection' | 'opening' | 'send'>
-  /** Whoever has the page; a guest's charts stay on the device. */
-  readonly versionsOfUser: () => ServerVersions | undefined
+  readonly versionsOfUser: () => ServerVersions
+  /** A guest's charts stay on the device. */
+  readonly hasServer: () => boolean
   /** The page has still to decide what becomes of a chart. */
   isHeldBack(name: string): boolean
   /** The server has them now. */
@@ -37,7 +39,8 @@ export interface Surroundings extends ChartsOnPage {
 
 /** How far the page is with the server. Each user begins anew. */
 interface Talk {
-  readonly versions?: ServerVersions
+  readonly versions: ServerVersions
+  readonly hasServer: boolean
   /** The push connection that stood when the server's list was asked for, 0 for none. Without a number the list is wanted. */
   listedOn?: number
   /** The request that is on its way. There is one at a time. */
@@ -52,21 +55,20 @@ export function useExchange(around: Surroundings) {
   const { service, line, charts, setCharts, replaceSilently } = around
   /** Whether the user's charts are kept on the server and on all devices. Unknown until the server has told it. */
   const chartSync = ref<boolean>()
-  let talk: Talk = {}
-  /** Charts that the user has deleted, until they are saved anew. */
-  const deleted = new Set<string>()
+  const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
+  let talk = newTalk()
   /** When a chart was last sent, without a time when no push connection has told the other devices. */
   const sentAt = new Map<string, number | undefined>()
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
+  /** Until somebody draws on it again. */
+  const isDeleted = (name: string) => talk.versions.isDeleted(name, find(name))
 
   /** Another user, or a guest, has the page. */
   function begin(): void {
-    const versions = around.versionsOfUser()
-    chartSync.value = versions ? undefined : false
-    talk = { versions }
-    deleted.clear()
+    talk = newTalk()
+    chartSync.value = talk.hasServer ? undefined : false
     sentAt.clear()
     arrivals.forgetAll()
   }
@@ -86,7 +88,6 @@ export function useExchange(around: Surroundings) {
         arrivals.takeDeletion(name)
       } else if (isWhole(pushed)) {
         // A damaged record doesn't say that the chart is gone.
-        deleted.delete(name)
         arrivals.takeChanged(pushed)
       }
     }
@@ -115,9 +116,9 @@ export function useExchange(around: Surroundings) {
   function nextToSend(): readonly SyncRecord[] {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
-      const known = talk.versions?.get(name)
+      const known = talk.versions.get(name)
       if (known === updateTime || arrivals.isOfOtherPage(record)) return false
-      if (deleted.has(name) || around.isHeldBack(name)) return false
+      if (isDeleted(name) || around.isHeldBack(name)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && timeOf(timesOf(record), sharing)[0] > known)
     })
@@ -129,21 +130,21 @@ export function useExchange(around: Surroundings) {
     const { versions } = talk
     const isWanted = ifSameUser()
     const sync = Boolean(chartSync.value)
-    const userSyncLineList = records.map((record) => ({ ...record, sync }))
-    if (sync) for (const record of userSyncLineList) tell(record)
+    const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
+    if (sync) for (const record of records) tell(record)
     const begunAt = performance.now()
     try {
       const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
       // Whatever was heard meanwhile: what is more than that goes up next.
-      versions?.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
+      const kept = records.filter((record) => !versions.isDeleted(record.name, record))
+      versions.note(new Map(kept.map(({ name, updateTime }) => [name, updateTime])))
       around.haveArrived(records.map(({ name }) => name))
       const isLate = sync && isWanted() && performance.now() - begunAt > usualWay
-      if (isLate)
-        for (const record of userSyncLineList) if (find(record.name)?.updateTime === record.updateTime) tell(record)
+      if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
       if (shareId && isWanted() && records.length === 1) noteAddress(records[0].name, shareId)
     } finally {
       // It may have brought back what was deleted meanwhile.
-      if (isWanted()) for (const record of records) if (deleted.has(record.name)) sayDeleted(record)
+      if (isWanted()) for (const record of records) if (isDeleted(record.name)) sayDeleted(record)
     }
   }
 
@@ -153,7 +154,7 @@ export function useExchange(around: Surroundings) {
     const addressed = { ...record, shareId }
     replaceSilently(record, addressed)
     setCharts(charts().map((other) => (other === record ? addressed : other)))
-    if (chartSync.value) tell({ ...addressed, sync: true })
+    if (chartSync.value) tell(addressed)
   }
 
   function push(data: PushedChart): void {
@@ -161,7 +162,7 @@ export function useExchange(around: Surroundings) {
   }
 
   function tell(record: SyncRecord): void {
-    push(record)
+    push({ ...withoutBeginning(record), sync: true })
     sentAt.set(record.name, line().connection ? performance.now() : undefined)
   }
 
@@ -197,7 +198,7 @@ export function useExchange(around: Surroundings) {
 
   /** Sends what has changed, and tries until it has arrived. Settles after the first try. */
   async function send(): Promise<void> {
-    if (!talk.versions) return
+    if (!talk.hasServer) return
     const own = talk
     if (own.isTrying) {
       await trySending().catch(() => {
@@ -208,9 +209,8 @@ export function useExchange(around: Surroundings) {
     own.isTrying = true
     await new Promise<void>((resolve) => {
       const ask = () => trySending().finally(resolve)
-      // A service in trouble is asked for its list until it has one. What it doesn't take waits for the next change.
-      const isRefusal = (error: unknown) => !(isListKnown() ? isUnanswered : leavesOpen)(error)
-      askUntilAnswered({ ask, isWanted: ifSameUser(), isRefusal })
+      // What the service refuses waits for the next change.
+      askUntilAnswered({ ask, isWanted: ifSameUser(), isRefusal: (error) => !leavesOpen(error) })
         .catch((error) => console.warn('The server takes no charts', error))
         .finally(() => {
           own.isTrying = false
@@ -220,8 +220,8 @@ export function useExchange(around: Surroundings) {
 
   /** The push connection stands again. What went up before may have been told to nobody, and what was told meanwhile was missed. */
   function lineIsOpen(): void {
-    if (chartSync.value === false) return
-    for (const record of charts()) if (wasSentLately(record.name)) tell({ ...record, sync: true })
+    if (!talk.hasServer) return
+    for (const record of charts()) if (wasSentLately(record.name)) tell(record)
     learnCharts()
   }
 
@@ -254,12 +254,11 @@ export function useExchange(around: Surroundings) {
   async function close(name: string): Promise<void> {
     const { versions } = talk
     const isWanted = ifSameUser()
-    const known = versions?.get(name)
     try {
       await service.closeUserChart(name)
     } finally {
-      if (versions?.get(name) !== known) versions?.note(new Map([[name, undefined]]))
-      if (isWanted() && !deleted.has(name)) send()
+      if (versions.get(name)) versions.note(new Map([[name, undefined]]))
+      if (isWanted() && !isDeleted(name)) send()
     }
   }
 
@@ -272,28 +271,31 @@ export function useExchange(around: Surroundings) {
       const list = isRepeated ? readableCharts((await service.getUserSyncChart())?.userSyncLineList) : undefined
       isRepeated = true
       const isThere = !list || list.some((record) => record.name === name && record.updateTime === updateTime)
-      if (isThere && deleted.has(name)) await close(name)
+      if (isThere && isDeleted(name)) await close(name)
     }
     askUntilAnswered({
       ask,
-      isWanted: () => isWanted() && deleted.has(name),
+      isWanted: () => isWanted() && isDeleted(name),
       isRefusal: (error) => !isUnanswered(error),
     }).catch((error) => console.warn('A deleted chart is still on the server', error))
   }
 
   /** Fails as the server does. */
   async function deleteChart(name: string): Promise<void> {
+    const { versions, hasServer } = talk
     const isWanted = ifSameUser()
-    deleted.add(name)
-    if (talk.versions) {
+    const known = versions.get(name)
+    const own = find(name)
+    if (own) versions.noteDeleted(own)
+    if (hasServer) {
       try {
         await close(name)
       } catch (error) {
-        deleted.delete(name)
+        versions.note(new Map([[name, known]]))
         throw error
       }
       // Somebody may have drawn on it since.
-      if (!isWanted() || !deleted.has(name)) return
+      if (!isWanted() || !isDeleted(name)) return
       push({ name, sync: false })
     }
     arrivals.remove(name)
@@ -312,7 +314,7 @@ export function useExchange(around: Surroundings) {
     switchSync,
     deleteChart,
     bringsSymbol: arrivals.bringsSymbol,
-    isDeleted: (name: string) => deleted.has(name),
-    forgetDeletion: (name: string) => deleted.delete(name),
+    /** It has never been on the server. */
+    noteDeleted: (record: SyncRecord) => talk.versions.noteDeleted(record),
   }
 }

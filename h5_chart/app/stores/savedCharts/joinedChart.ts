@@ -10,14 +10,14 @@ import {
   laterThan,
   objectsOf,
   panelField,
+  places,
   sharing,
   thingOf,
-  timeOf,
   timesOf,
   withTimes,
 } from './changeTimes'
 
-const versionOf = ({ updateTime, panelInfo }: SyncRecord) => Number(panelInfo.changeTimes?.version) || updateTime
+export const versionOf = ({ updateTime, panelInfo }: SyncRecord) => Number(panelInfo.changeTimes?.version) || updateTime
 const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
 
 /** Older pages may have made versions of the same time. */
@@ -34,25 +34,47 @@ class Decisions {
   readonly changed = new Map<string, ChangeTime>()
   readonly deleted = new Map<string, ChangeTime>()
   readonly since: number
+  readonly forgotten: number
   readonly lacks = { here: false, there: false }
+  /** Since when there has been something here that isn't there. Another place alone doesn't count. */
+  lacksSince = Number.POSITIVE_INFINITY
   private readonly times: Readonly<Record<Side, ChangeTimes>>
   private readonly settings = new Map<string, Side>()
 
-  constructor(here: SyncRecord, there: SyncRecord) {
+  constructor(
+    here: SyncRecord,
+    there: SyncRecord,
+    private readonly common: number,
+  ) {
     this.times = { here: timesOf(here), there: timesOf(there) }
     this.since = Math.max(this.times.here.since, this.times.there.since)
+    this.forgotten = Math.max(this.times.here.forgotten, this.times.there.forgotten)
   }
 
   get deletedNames(): string[] {
     return [...this.times.here.deleted.keys(), ...this.times.there.deleted.keys()]
   }
 
+  /** When one side has changed a thing, and `other` side the other. Of a thing that isn't there, the time at which it went. */
+  private timeOn(side: Side, thing: string, isThere: boolean): ChangeTime {
+    const { since, changed, deleted, forgotten } = this.times[side]
+    const time = (isThere ? changed : deleted).get(thing)
+    if (time || isThere) return time ?? [0, since]
+    // Both had it when they last had the same, and it has gone with others since.
+    const other = this.times[side === 'here' ? 'there' : 'here']
+    const known = Math.max(...(other.changed.get(thing) ?? [other.since]))
+    return known < Math.min(this.common + 1, forgotten) ? [forgotten, 0] : [0, since]
+  }
+
   /** The side with the later one. What only one side has was lost by the other, unless that has deleted it since. */
   decide(thing: string, hasHere = true, hasThere = true): Side {
-    const here = timeOf(this.times.here, thing, hasHere)
-    const there = timeOf(this.times.there, thing, hasThere)
+    const here = this.timeOn('here', thing, hasHere)
+    const there = this.timeOn('there', thing, hasThere)
     const difference = compareTimes(here, there) || Number(hasHere) - Number(hasThere)
-    if (difference > 0) this.lacks.there = true
+    if (difference > 0) {
+      this.lacks.there = true
+      if (!places.includes(thing)) this.lacksSince = Math.min(this.lacksSince, Math.max(...here))
+    }
     if (difference < 0) this.lacks.here = true
     const [isLeft, time] = difference < 0 ? [hasThere, there] : [hasHere, here]
     this.note(thing, isLeft, time)
@@ -80,6 +102,7 @@ class Decisions {
     this.deleted.delete(name)
     this.note(name, true, compareTimes(wanted, deleted) < 0 ? deleted : wanted)
     Object.assign(this.lacks, { here: true, there: true })
+    this.lacksSince = Math.min(this.lacksSince, Math.max(...wanted))
   }
 }
 
@@ -124,11 +147,16 @@ export interface Joined {
   readonly record: SyncRecord
   /** Whether the page has to show it: there is something that hadn't been heard of here. */
   readonly isNews: boolean
+  /** The version up to which both sides now have the same. */
+  readonly common: number
 }
 
-export function joinCharts(here: SyncRecord, there: SyncRecord): Joined {
-  if (isSameVersion(here, there)) return { record: here, isNews: false }
-  const decisions = new Decisions(here, there)
+/**
+ * `common` is the version that both sides last had alike: of what went by the hundred, only that tells whether both knew it.
+ */
+export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joined {
+  if (isSameVersion(here, there)) return { record: here, isNews: false, common: there.updateTime }
+  const decisions = new Decisions(here, there, common)
   const { lacks } = decisions
   const drawList = joinObjects(here, there, decisions)
   const panelInfo = joinSettings(here, there, decisions)
@@ -137,21 +165,22 @@ export function joinCharts(here: SyncRecord, there: SyncRecord): Joined {
   const shareId = share ? linkOf(here) || linkOf(there) : ''
   const joined = { ...there, panelInfo, drawList, share, shareId }
 
-  if (lacks.here && lacks.there) {
-    const record = withTimes({ ...joined, updateTime: laterThan(here, there) }, decisions)
-    return { record, isNews: true }
+  const later = { updateTime: laterThan(here, there) }
+  const { changeTimes } = there.panelInfo
+  const theirs = {
+    ...joined,
+    panelInfo: { ...panelInfo, ...(changeTimes && { changeTimes }) },
+    drawList: there.drawList,
   }
-  const isAsThere = lacks.here || (!lacks.there && versionOf(there) > versionOf(here))
-  if (isAsThere) {
-    const { changeTimes } = there.panelInfo
-    const record = {
-      ...joined,
-      panelInfo: { ...panelInfo, ...(changeTimes && { changeTimes }) },
-      drawList: there.drawList,
-    }
-    return { record, isNews: lacks.here }
+  const ours = linkOf(here) === shareId ? here : { ...here, shareId }
+
+  function newest(): SyncRecord {
+    if (lacks.here && lacks.there) return withTimes({ ...joined, ...later }, decisions)
+    if (lacks.here) return theirs
+    if (lacks.there) return here.updateTime > there.updateTime ? ours : withTimes({ ...ours, ...later }, timesOf(here))
+    return versionOf(there) > versionOf(here) ? theirs : ours
   }
-  const isLater = !lacks.there || versionOf(here) > versionOf(there)
-  const record = isLater ? here : withTimes({ ...here, updateTime: laterThan(here, there) }, timesOf(here))
-  return { record: linkOf(record) === shareId ? record : { ...record, shareId }, isNews: false }
+  // A version is a ms, and at least the first.
+  const end = Math.max(Math.min(there.updateTime, Math.floor(decisions.lacksSince) - 1), 1)
+  return { record: newest(), isNews: lacks.here, common: end }
 }

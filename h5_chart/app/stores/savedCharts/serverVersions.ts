@@ -1,44 +1,71 @@
 /**
- * Remembers for each user which version of each chart the server last had. A chart of that version that is missing there has been
- * deleted; one of another version waits to be sent.
+ * Remembers for each user what the server and this device last had alike of each chart, and which version of a chart was deleted.
+ * Of a guest's charts it knows the deletions alone.
  */
 import type { StoredTexts } from '../../../lastChanges'
+import type { SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, readText, writeStorage } from '../../storage'
+import { hasChangedSince } from './changeTimes'
 
-const versionsIn = (stored: unknown) => (isPlainRecord(stored) ? stored : {})
+/** By the names of charts. Below zero, the version was deleted. */
+export type Versions = Readonly<Record<string, number>>
+
+/** Deletions that are remembered: by then, the older copies on this device are gone as well. */
+const maxDeletions = 100
 
 export interface ServerVersions {
+  /** The version that the server and this device last had alike. None when the server never had the chart, or has lost it. */
   get(name: string): number | undefined
-  /** A chart without a version isn't there, as far as this device knows. */
+  /** A chart without a version isn't on the server, as far as this device knows. */
   note(versions: ReadonlyMap<string, number | undefined>): void
+  noteDeleted(record: Pick<SyncRecord, 'name' | 'updateTime'>): void
+  /** Whether a chart was deleted, with this copy of it if there is one. What its user has changed since begins it anew. */
+  isDeleted(name: string, copy?: SyncRecord): boolean
 }
 
-const keyOf = (uid: unknown) => `serverCharts ${uid}`
+export function versionsIn(read: () => Versions, write: (versions: Versions) => void): ServerVersions {
+  function change(versions: Iterable<readonly [string, number | undefined]>): void {
+    const known = new Map(Object.entries(read()))
+    for (const [name, version] of versions) {
+      if (version) known.set(name, version)
+      else known.delete(name)
+    }
+    const deleted = [...known].filter(([, version]) => version < 0).sort(([, a], [, b]) => a - b)
+    for (const [name] of deleted.slice(maxDeletions)) known.delete(name)
+    write(Object.fromEntries(known))
+  }
+  return {
+    get: (name) => Math.max(Number(read()[name]) || 0, 0) || undefined,
+    note: change,
+    noteDeleted: ({ name, updateTime }) => change([[name, -updateTime]]),
+    isDeleted(name, copy) {
+      const version = -Number(read()[name])
+      return version > 0 && !(copy && hasChangedSince(copy, version))
+    },
+  }
+}
 
-/** Joins what two storages remember, text by text. What has gone from one may still be among its charts. */
+const prefix = 'serverCharts '
+const readVersions = (stored: unknown) => (isPlainRecord(stored) ? stored : {}) as Versions
+
+/** Read anew each time: another page of the app may have sent something. */
+export const serverVersionsOf = (uid: unknown): ServerVersions =>
+  versionsIn(
+    () => readVersions(readStorage(`${prefix}${uid}`)),
+    (versions) => writeStorage(`${prefix}${uid}`, versions),
+  )
+
+/** A chart is deleted after it was what it is. */
+const order = (version: number) => (Math.abs(version) || 0) + (version < 0 ? 0.5 : 0)
+
+/** Joins what two storages remember, text by text: of each chart, the later version counts. */
 export function joinVersions(a: StoredTexts, b: StoredTexts): StoredTexts {
-  const keys = Object.keys({ ...a, ...b }).filter((key) => key.startsWith(keyOf('')))
+  const keys = Object.keys({ ...a, ...b }).filter((key) => key.startsWith(prefix))
   return Object.fromEntries(
     keys.map((key) => {
-      const [one, other] = [a, b].map((texts) => versionsIn(readText(texts[key])))
-      const later = Object.entries(one).filter(([name, version]) => !(Number(other[name]) > Number(version)))
+      const [one, other] = [a, b].map((texts) => readVersions(readText(texts[key])))
+      const later = Object.entries(one).filter(([name, version]) => order(version) >= order(other[name]))
       return [key, JSON.stringify({ ...other, ...Object.fromEntries(later) })]
     }),
   )
-}
-
-/** Read anew each time: another page of the app may have sent something. */
-export function serverVersionsOf(uid: unknown): ServerVersions {
-  const read = () => versionsIn(readStorage(keyOf(uid)))
-  return {
-    get: (name) => Number(read()[name]) || undefined,
-    note(versions) {
-      const known = new Map(Object.entries(read()))
-      for (const [name, version] of versions) {
-        if (version) known.set(name, version)
-        else known.delete(name)
-      }
-      writeStorage(keyOf(uid), Object.fromEntries(known))
-    },
-  }
 }

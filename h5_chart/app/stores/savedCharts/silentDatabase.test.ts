@@ -1,34 +1,74 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
+import { useMainStore } from '../main'
 import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
+const chart = (name: string, updateTime = 1) =>
+  ({ name, panelInfo: {}, source: 'x'.repeat(700_000), updateTime }) as SyncRecord
+const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
+
+/** From now on the database answers nobody, until the test lets it. */
+function silenceDatabase(): () => void {
+  const { getAllKeys } = IDBObjectStore.prototype
+  const answers: (() => void)[] = []
+  const silence = vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementation(function (this: IDBObjectStore) {
+    const request = getAllKeys.call(this)
+    request.addEventListener('success', (event) => {
+      event.stopImmediatePropagation()
+      answers.push(() => request.onsuccess?.(event))
+    })
+    return request
+  })
+  return () => {
+    silence.mockRestore()
+    for (const answer of answers) answer()
+  }
+}
+
+beforeEach(() => {
+  vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: false, userSyncLineList: [] })
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
+
 test('a slow database holds up no start and loses nothing, and its charts come when it answers', async () => {
-  const chart = (name: string) => ({ name, panelInfo: {}, source: 'x'.repeat(700_000), updateTime: 1 }) as SyncRecord
   openCharts('')
   await readOlderCharts()
-  await storeCharts([chart('a'), chart('b'), chart('c')])
-  expect(localStorage.getItem('olderCharts')).toBe('["c"]')
-
-  const answers: (() => void)[] = []
-  const listen = IDBRequest.prototype.addEventListener
-  vi.spyOn(IDBRequest.prototype, 'addEventListener').mockImplementation(function (this: IDBRequest, type, listener) {
-    const answer = listener as (event: unknown) => void
-    listen.call(this, type, (event) => void answers.push(() => answer.call(this, event)))
-  })
-  setActivePinia(createPinia())
+  await storeCharts([chart('a', 3), chart('b', 2), chart('c')])
+  const answer = silenceDatabase()
   const page = useChartStore()
-  const names = () => page.panelList.map(({ name }) => name)
   await page.openUserCharts()
-  expect(names()).toEqual(['a', 'b'])
-  page.setPanelList([{ ...chart('new'), updateTime: 2 }, ...page.panelList])
-  expect(readStoredCharts().map(({ name }) => name)).toEqual(['new', 'a', 'b'])
-  expect(localStorage.getItem('olderCharts')).toBe('["c"]')
-
-  vi.mocked(IDBRequest.prototype.addEventListener).mockRestore()
-  for (const answer of answers) answer()
+  expect(names(page.panelList)).toEqual(['a', 'b'])
+  page.setPanelList([chart('new', 4), ...page.panelList])
+  expect(names(readStoredCharts())).toContain('new')
+  answer()
   await page.olderCharts()
-  expect(names()).toEqual(['new', 'a', 'b', 'c'])
-  localStorage.clear()
+  expect(names(page.panelList)).toEqual(['new', 'a', 'b', 'c'])
+})
+
+test('while the database is silent, nobody sees the charts of others, and a guest’s find their user later', async () => {
+  openCharts('')
+  await readOlderCharts()
+  await storeCharts([chart('taken along')])
+  const disk = { ...localStorage }
+  openCharts('1')
+  await readOlderCharts()
+  await storeCharts([chart('of 1', 2), chart('taken along')])
+  // The phone ends the app before the local storage has reached the disk.
+  localStorage.setItem('localChartList', disk.localChartList)
+  const answer = silenceDatabase()
+  const page = useChartStore()
+  Object.assign(useMainStore(), { uid: '2', token: 't' })
+  await page.openUserCharts()
+  expect(names(page.panelList)).toEqual([])
+  page.setPanelList([chart('of 2', 3)])
+  answer()
+  await page.olderCharts()
+  expect(names(page.panelList)).toEqual(['of 2'])
+  Object.assign(useMainStore(), { uid: '1' })
+  await page.openUserCharts()
+  expect(names(page.panelList)).toEqual(['of 1', 'taken along'])
 })

@@ -1,72 +1,81 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
+import { serverVersionsOf } from './serverVersions'
 import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
-afterEach(() => {
+afterEach(async () => {
+  vi.restoreAllMocks()
+  // Whoever empties the local storage has nothing in the database either.
   localStorage.clear()
   openCharts('')
-  vi.restoreAllMocks()
+  await readOlderCharts()
 })
 
-test('on a full device every stored chart stays, and a change goes in that has room', async () => {
+const chart = (name: string, updateTime = 1, size = 0) =>
+  ({ name, panelInfo: {}, source: 'x'.repeat(size), updateTime }) as SyncRecord
+
+/** All charts that a user has on this device, as after a start. Those of a guest go along. */
+async function open(uid: string): Promise<SyncRecord[]> {
+  openCharts(uid)
+  const { own = [], ofGuest = [] } = (await readOlderCharts()) ?? {}
+  return [...own, ...ofGuest].sort((a, b) => (a.name < b.name ? -1 : 1))
+}
+const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
+
+/** What the disk had when the app ended. */
+function fallBackTo(disk: Record<string, string>): void {
+  localStorage.clear()
+  for (const [key, text] of Object.entries(disk)) localStorage.setItem(key, text)
+}
+
+test('a full device without a database keeps every stored chart, and takes a change that has room', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const chart = (name: string, size: number) => ({ name, panelInfo: {}, source: 'x'.repeat(size) }) as SyncRecord
-  const stored = () => readStoredCharts().map(({ name, source }) => [name, source.length])
+  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('Refused')
+  })
+  await open('')
+  const sizes = () => readStoredCharts().map(({ name, source }) => [name, source.length])
   const million = 1_000_000
-  const [a, b, c] = [chart('a', 2 * million), chart('b', 2 * million), chart('c', 3 * million)]
-  expect(await storeCharts([a])).toBe(true)
-  expect(await storeCharts([b, a])).toBe(true)
-  expect(await storeCharts([c, b, a])).toBe(false)
-  expect(stored()).toEqual([
-    ['b', b.source.length],
-    ['a', a.source.length],
+  const [a, b, c] = [chart('a', 1, 2 * million), chart('b', 2, 2 * million), chart('c', 3, 3 * million)]
+  expect([await storeCharts([a]), await storeCharts([b, a]), await storeCharts([c, b, a])]).toEqual([true, true, false])
+  expect(sizes()).toEqual([
+    ['b', 2 * million],
+    ['a', 2 * million],
   ])
-  const grown = chart('a', 2 * million + 100)
-  expect(await storeCharts([grown, c, b])).toBe(true)
-  expect(stored()).toEqual([
-    ['a', grown.source.length],
-    ['b', b.source.length],
+  expect(await storeCharts([chart('a', 4, 2 * million + 100), c, b])).toBe(true)
+  expect(sizes()).toEqual([
+    ['a', 2 * million + 100],
+    ['b', 2 * million],
   ])
-  expect(await storeCharts([chart('a', 6 * million), c]), 'b was deleted').toBe(false)
-  expect(stored()).toEqual([['a', grown.source.length]])
+  serverVersionsOf('').noteDeleted(b)
+  expect(await storeCharts([chart('a', 5, 6 * million), c]), 'b was deleted').toBe(false)
+  expect(names(readStoredCharts())).toEqual(['a'])
 })
 
-test('a hundred full charts find room; an older version of the page knows the newest and harms none', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const chart = (i: number, source = 'x'.repeat(60_000)) =>
-    ({ name: `chart ${i}`, panelInfo: {}, source, updateTime: 100 - i }) as SyncRecord
-  const names = (list: SyncRecord[]) => list.map(({ name }) => name)
-  const restart = async () => {
-    const near = readStoredCharts()
-    const older = (await readOlderCharts()).filter(({ name }) => !names(near).includes(name))
-    return [...near, ...older].sort((a, b) => b.updateTime - a.updateTime)
-  }
-
-  const all = Array.from({ length: 100 }, (_, i) => chart(i))
+test('a hundred full charts find room, and the newest are there at once', async () => {
+  const all = Array.from({ length: 100 }, (_, i) => chart(`chart ${100 + i}`, 200 - i, 60_000))
+  // A page that knows no database has left some.
   localStorage.setItem('localChartList', JSON.stringify(all.slice(80)))
-  expect(await restart()).toEqual(all.slice(80))
+  expect(await open('')).toEqual(all.slice(80))
   expect(await storeCharts(all)).toBe(true)
   expect(localStorage.getItem('localChartList')!.length).toBeLessThan(1_200_000)
-  expect(await restart()).toEqual(all)
+  expect(names(openCharts('').own)).toEqual(names(all.slice(0, 17)))
+  expect(await open('')).toEqual(all)
 
-  // The older version changes one that it knows, and deletes another.
-  const [first, , ...others] = readStoredCharts()
-  localStorage.setItem('localChartList', JSON.stringify([{ ...first, source: 'changed' }, ...others]))
-  const left = [chart(0, 'changed'), ...all.slice(2)]
-  expect(await restart()).toEqual(left)
-
-  // A chart from the database changes, and one is deleted, right before the page goes away.
-  const changed = { ...left[90], source: 'changed, too', updateTime: 200 }
-  const next = [changed, ...left.filter((_, i) => i !== 90 && i !== 95)]
+  // An old chart changes, and one is deleted, right before the page goes away.
+  const changed = chart('chart 190', 300, 60_000)
+  const next = [changed, ...all.filter(({ name }) => name !== changed.name && name !== 'chart 195')]
+  serverVersionsOf('').noteDeleted(all[95])
   storeCharts(next)
-  expect(await restart()).toEqual(next)
+  expect(names(openCharts('').own)).toContain(changed.name)
+  expect(await open('')).toEqual([...next].sort((a, b) => (a.name < b.name ? -1 : 1)))
 })
 
 test('damaged records are left out of the stored charts, so that the others can be opened', () => {
   const whole = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } } }
   const old = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: 5625 } } }
   for (const [stored, shown] of [
-    [[null, 'x', { name: 'b' }, { name: 'c', panelInfo: null }, whole], [whole]],
+    [[null, 'x', { name: 'b', panelInfo: 5 }, { name: 'c', panelInfo: null }, whole], [whole]],
     [{ a: whole }, []],
     [[old], [whole]],
   ]) {
@@ -75,82 +84,59 @@ test('damaged records are left out of the stored charts, so that the others can 
   }
 })
 
-test('each user has charts of their own, and what nobody owns goes along with the next one who signs in', async () => {
-  const chart = (name: string, source = '') => ({ name, panelInfo: {}, source, updateTime: 1 }) as SyncRecord
-  const full = (name: string) => chart(name, 'x'.repeat(700_000))
-  const open = async (uid: string) => {
-    const near = openCharts(uid)
-    const names = new Set([...near, ...(await readOlderCharts())].map(({ name }) => name))
-    return [...names].sort()
+test('each user has charts of their own, whenever the phone ends the app and however late the local storage reaches the disk', async () => {
+  const disks: Record<string, string>[] = []
+  const step = async (uid: string, ...list: SyncRecord[]) => {
+    disks.push({ ...localStorage })
+    await open(uid)
+    await storeCharts(list)
+    disks.push({ ...localStorage })
   }
-  localStorage.setItem('localChartList', JSON.stringify([chart('before')]))
-  expect(await open('1')).toEqual(['before'])
-  await storeCharts([full('a'), full('b'), full('c'), chart('before')])
-
-  expect(await open('')).toEqual([])
-  await storeCharts([full('d'), full('e'), full('f')])
-  expect(await open('2')).toEqual(['d', 'e', 'f'])
-  await storeCharts([full('d'), full('e'), full('f'), chart('a', 'of the same name')])
-
-  // An older version of the page knows of no users.
-  const list = readStoredCharts()
-  localStorage.setItem('localChartList', JSON.stringify([chart('g'), ...list]))
-  expect(await open('1')).toEqual(['a', 'b', 'before', 'c', 'g'])
-  expect(readStoredCharts().find(({ name }) => name === 'a')?.source).toHaveLength(700_000)
-  expect(await open('')).toEqual([])
-  expect(await open('2')).toEqual(['a', 'd', 'e', 'f'])
-  expect(await open('3')).toEqual([])
-})
-
-test('wherever the page ends, each user finds all of their charts again, and no other’s', () => {
-  const chart = (name: string) => ({ name, panelInfo: {}, updateTime: 1 }) as SyncRecord
-  const open = (uid: string) => new Set(openCharts(uid).map(({ name }) => name))
-  const moments: Record<string, string>[] = []
-  for (const change of ['setItem', 'removeItem'] as const) {
-    const original = Storage.prototype[change] as (...given: string[]) => void
-    vi.spyOn(Storage.prototype, change).mockImplementation(function (this: Storage, ...given: string[]) {
-      original.apply(this, given)
-      moments.push({ ...localStorage })
-    })
-  }
-  openCharts('1')
-  storeCharts([chart('a'), chart('b'), chart('gone')])
-  openCharts('2')
-  storeCharts([chart('c')])
-  openCharts('')
-  storeCharts([chart('guest')])
-  openCharts('1')
-  const signedOut = moments.length
-  storeCharts([chart('a'), chart('b'), chart('guest')])
-  openCharts('2')
-  vi.restoreAllMocks()
-
-  for (const [i, stored] of moments.entries()) {
-    const after = (uid: string) => {
-      localStorage.clear()
-      for (const [key, text] of Object.entries(stored)) localStorage.setItem(key, text)
-      return open(uid)
-    }
-    const [first, second] = [after('1'), after('2')]
-    const knows = (name: string) => Object.values(stored).some((text) => text.includes(`{"name":"${name}"`))
-    for (const name of ['a', 'b', 'gone']) {
-      expect([i, name, first.has(name), second.has(name)]).toEqual([i, name, knows(name), false])
-    }
-    expect([i, first.has('c')]).toEqual([i, false])
-    if (i >= signedOut) expect([i, [...second].filter((name) => name !== 'guest')]).toEqual([i, ['c']])
-    if (i >= signedOut) expect([i, first.has('guest')]).toEqual([i, true])
+  localStorage.setItem('localChartList', JSON.stringify([chart('of an older page')]))
+  expect(names(await open('1'))).toEqual(['of an older page'])
+  await step('1', chart('a', 2, 700_000), chart('b', 1, 700_000), chart('of an older page'))
+  await step('2', chart('a', 5), chart('c', 2))
+  await step('', chart('guest', 3))
+  expect(names(await open('1'))).toEqual(['a', 'b', 'guest', 'of an older page'])
+  await step('1', chart('a', 4, 700_000), chart('b', 1, 700_000), chart('guest', 3), chart('of an older page'))
+  await step('3')
+  for (const [i, disk] of disks.entries()) {
+    fallBackTo(disk)
+    expect([i, names(await open('3'))]).toEqual([i, []])
+    expect([i, (await open('2')).map(({ name, updateTime }) => [name, updateTime])]).toEqual([
+      i,
+      [
+        ['a', 5],
+        ['c', 2],
+      ],
+    ])
+    expect([i, (await open('1')).map(({ name, updateTime }) => [name, updateTime])]).toEqual([
+      i,
+      [
+        ['a', 4],
+        ['b', 1],
+        ['guest', 3],
+        ['of an older page', 1],
+      ],
+    ])
   }
 })
 
-test('a chart from the database outlives its change, when the local storage hasn’t reached the disk yet', async () => {
-  const chart = (name: string, updateTime: number) =>
-    ({ name, panelInfo: {}, source: 'x'.repeat(700_000), updateTime }) as SyncRecord
-  await readOlderCharts()
-  const [a, b, c] = [chart('a', 3), chart('b', 2), chart('c', 1)]
-  await storeCharts([a, b, c])
-  const onDisk = { ...localStorage }
-  await storeCharts([chart('c', 4), a, b])
-  for (const [key, text] of Object.entries(onDisk)) localStorage.setItem(key, text)
-  expect(openCharts('')).toEqual([a, b])
-  expect(await readOlderCharts()).toEqual([c])
+test('what the page kept in other places before is moved, each chart to its owner', async () => {
+  const request = indexedDB.open('savedCharts 1', 1)
+  request.onupgradeneeded = () => request.result.createObjectStore('charts')
+  await expect.poll(() => request.readyState).toBe('done')
+  const rows = request.result.transaction('charts', 'readwrite').objectStore('charts')
+  for (const name of ['old', 'deleted']) rows.put(JSON.stringify(chart(name)), name)
+  request.result.close()
+  fallBackTo({
+    localChartOwner: JSON.stringify({ uid: '1', names: ['a', 'old'] }),
+    localChartList: JSON.stringify([chart('a'), chart('free')]),
+    'localChartList 2': JSON.stringify([chart('b')]),
+    'olderCharts 1': '["old"]',
+  })
+  expect(names(await open('2'))).toEqual(['b', 'free'])
+  await storeCharts([chart('b'), chart('free')])
+  expect(names(await open('1'))).toEqual(['a', 'old'])
+  expect(Object.keys(localStorage).filter((key) => /Owner|older|List ./.test(key))).toEqual([])
 })

@@ -1,40 +1,27 @@
 /**
- * The saved charts on this device, each user's apart. The newest lie in the local storage, where they are written at once, also
- * while the page goes away. It has little room, and a long text holds up the page: older charts move on to the browser's
- * database. They leave the one place only when the other has them. A browser may take minutes to bring the local storage to the
- * disk, so what the database has of a chart stays there as long as the chart does.
+ * The saved charts on this device. The browser's database has a row for each, with its owner (`chartRows.ts`). The local storage
+ * has the newest of whoever has the page, each with its owner, too: these are there at once, and can be written while the page
+ * goes away. It also keeps what the database doesn't have yet, whoever owns it. Whatever is in both is joined.
  */
-import type { IDBPDatabase } from 'idb'
-import { type StoredTexts, timeKey } from '../../../lastChanges'
-import { parseJson } from '../../net/json'
+import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
+import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readStorage, readText, removeStorage, writeStorage } from '../../storage'
-import { joinCharts } from './joinedChart'
+import { isPlainRecord, readStorage, readText } from '../../storage'
+import { moveFormerLists, moveFormerRows } from './formerPlaces'
+import { joinCharts, versionOf } from './joinedChart'
+import { serverVersionsOf } from './serverVersions'
 
-/** The newest charts of whoever has the page. Those of other users are put aside under a key of their own. */
-const key = 'localChartList'
-/** Whose they are, and which: any other comes from an older version of the page, and belongs to who signs in next. */
-const ownerKey = 'localChartOwner'
-/** Names a user's charts in the database. One that isn't named there has been deleted. */
-const olderKey = 'olderCharts'
-const databaseName = 'savedCharts'
-const table = 'charts'
-/** Letters of saved charts in the local storage, besides the newest. */
+/** Letters of charts in the local storage that the database has, too: a long text holds up the page. */
 const room = 1_000_000
-/** The charts of one user; those of a guest have no name behind their keys, and neither had any before users were told apart. */
-interface Shelf {
-  readonly uid: string
-  latest: readonly SyncRecord[]
-  /** What the database holds, by name. Unknown until it has been read: nothing moves there before. */
-  older?: Map<string, SyncRecord>
-  database?: Promise<IDBPDatabase>
-  /** What a guest left in the database, until this user's charts are stored with it. */
-  guests?: Shelf
-}
-const shelfOf = (uid: string): Shelf => ({ uid, latest: [] })
-let shelf = shelfOf('')
 
-const ofUser = (name: string, { uid }: Shelf) => (uid ? `${name} ${uid}` : name)
+/** Whoever has the page; a guest is an empty text. */
+let user = ''
+/** The rows of the database, as far as this page knows. None before it has answered. */
+let rows: Map<string, RowKey> | undefined
+/** The user's charts have been read there: rows that none of them needs can go. */
+let isRead = false
+/** The last list that was stored. */
+let latest: readonly SyncRecord[] = []
 
 /** A saved chart never changes: another one takes its place. So each is written out once, and a save only what is new. */
 const texts = new WeakMap<SyncRecord, string>()
@@ -45,281 +32,170 @@ function textOf(record: SyncRecord): string {
   return text
 }
 
-const namesOf = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
-
-interface Owner {
-  readonly uid: string
-  readonly names: readonly string[]
-}
-
-function ownerIn(stored: unknown): Owner {
-  const { uid, names } = isPlainRecord(stored) ? stored : {}
-  return { uid: String(uid ?? ''), names: Array.isArray(names) ? names : [] }
-}
-const readOwner = () => ownerIn(readStorage(ownerKey))
-const writeOwner = (uid: string, names: readonly string[]) => writeStorage(ownerKey, { uid, names })
-
-const asideKey = (uid: string) => `${key} ${uid || 'guest'}`
-/** Another page on this device may have gone to another user. */
-const placeOf = (uid: string) => (readOwner().uid === uid ? key : asideKey(uid))
-
-/** What this page has written under a key. */
-const written = new Map<string, readonly SyncRecord[]>()
-
-/** Letters are added, not joined: that would copy a million of them once more. */
-function writeList(place: string, list: readonly SyncRecord[]): boolean {
-  const before = written.get(place) ?? []
-  const names = list.map(({ name }) => String(name))
-  const texts = new Map<string, string>()
-  let text = ''
-  for (const [i, record] of list.entries()) {
-    text += (text && ',') + textOf(record)
-    if (!before.includes(record)) texts.set(names[i], textOf(record))
-  }
-  // An old or damaged list may have a name twice. It goes as a whole, and so does the next one.
-  const isClear = new Set(names).size === names.length
-  if (!writeStorage(place, `[${text}]`, isClear ? { names, texts } : undefined)) return false
-  written.set(place, isClear ? list : [])
-  return true
-}
-
-function removeList(place: string): void {
-  removeStorage(place)
-  written.delete(place)
-}
-
-function write(list: readonly SyncRecord[], uid: string): boolean {
-  const owner = readOwner()
-  if (owner.uid !== uid) return writeList(asideKey(uid), list)
-  // First the owner, of what is still there, too: what lies there without one would go to the next user.
-  const names = [...new Set([...owner.names, ...namesOf(list)])]
-  return writeOwner(uid, names) && writeList(key, list)
-}
-
-/** The charts of a list that can be shown: other devices and older versions have written to it, too. */
+/** The charts of a list that can be shown: other devices and older pages have written to it, too. */
 export const readableCharts = (list: unknown): SyncRecord[] =>
   Array.isArray(list) ? list.filter((record) => isPlainRecord(record) && isPlainRecord(record.panelInfo)) : []
 
-/** Whether another page of the app, which has written under a key, has stored charts of the same user. */
-export const hasNewCharts = (changed: string | null): boolean => changed === key && readOwner().uid === shelf.uid
+const updated = ({ updateTime }: SyncRecord) => Number(updateTime) || 0
+export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => updated(b) - updated(a))
 
-export const readStoredCharts = (uid = shelf.uid): SyncRecord[] => readableCharts(readStorage(placeOf(uid)))
-
-/** What a guest has made on this device, until the next sign-in. An older version of the page has named nobody. */
-export function readGuestCharts(): SyncRecord[] {
-  const { uid, names } = readOwner()
-  return readStoredCharts('').filter(({ name }) => uid !== '' || names.includes(name))
-}
-
-const timeOf = ({ updateTime }: SyncRecord) => Number(updateTime) || 0
-export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => timeOf(b) - timeOf(a))
-
-/** Of a chart that is there twice, the newer one counts; of two as old, the first. */
-export function newestOfEach(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
-  const byName = new Map<string, SyncRecord>()
-  for (const record of newestFirst(lists.flat())) if (!byName.has(record.name)) byName.set(record.name, record)
-  return [...byName.values()]
-}
-
-const isPlace = (place: string) => `${place} `.startsWith(`${key} `)
-export const hasStoredCharts = (texts: StoredTexts): boolean => ownerKey in texts || Object.keys(texts).some(isPlace)
-
-/**
- * Joins two storages in which the same users had stored charts: each user's with their own. The second is the later one, and
- * `before` has what it has replaced. A chart that is named, and nowhere any more, was deleted.
- */
-export function joinStoredCharts(ended: StoredTexts, now: StoredTexts, before: StoredTexts): StoredTexts {
-  const [last, owner, old] = [ended, now, { ...now, ...before }].map((texts) => ownerIn(readText(texts[ownerKey])))
-  const recordsIn = (texts: StoredTexts, { uid }: Owner) =>
-    Object.entries(texts).flatMap(([place, text]) =>
-      isPlace(place)
-        ? readableCharts(readText(text)).map((record) => ({ place: place === key ? asideKey(uid) : place, record }))
-        : [],
-    )
-  const [there, here] = [recordsIn(ended, last), recordsIn(now, owner)]
-  function deletedIn(texts: StoredTexts, { names }: Owner): Set<string> {
-    const kept = new Set<string>()
-    for (const [place, text] of Object.entries(texts)) {
-      const stored = isPlace(place) || place.startsWith(olderKey) ? readText(text) : []
-      // Of older charts, only the names lie here.
-      if (Array.isArray(stored)) for (const entry of stored) kept.add(entry?.name ?? entry)
-    }
-    return new Set([...old.names, ...names].filter((name) => !kept.has(name)))
-  }
-  // An older version of the page has kept no names of a long list.
-  const deletedBefore = before[key] === '' ? new Set() : deletedIn(ended, last)
-  const deleted = deletedIn(now, owner)
-  // Who has drawn on it since has begun it anew.
-  const isLeft = (record: SyncRecord) => !deletedBefore.has(record.name) || timeOf(record) > Number(ended[timeKey])
-  const all = [
-    ...here.filter(({ record }) => isLeft(record)),
-    ...there.filter(({ record }) => !deleted.has(record.name)),
-  ]
-  // What a guest made may have gone to a user since, on either side.
-  const taken = new Map(all.flatMap(({ place, record }) => (place === asideKey('') ? [] : [[record.name, place]])))
-  const lists = new Map<string, SyncRecord[]>([[asideKey(owner.uid), []]])
-  for (const { place, record } of all) {
-    const home = place === asideKey('') ? (taken.get(record.name) ?? place) : place
-    lists.set(home, joinLists(lists.get(home) ?? [], [record]))
-  }
-  const free = Object.keys({ ...ended, ...now }).flatMap((place) => (isPlace(place) ? [[place, undefined]] : []))
-  const texts = [...lists].map(([place, list]) => [place === asideKey(owner.uid) ? key : place, JSON.stringify(list)])
-  const names = [...new Set([...owner.names, ...namesOf(lists.get(asideKey(owner.uid)) ?? [])])]
-  return { ...Object.fromEntries([...free, ...texts]), [ownerKey]: JSON.stringify({ ...owner, names }) }
-}
-
-function joinLists(here: readonly SyncRecord[], there: readonly SyncRecord[]): SyncRecord[] {
-  const joined = new Map(here.map((record) => [record.name, record]))
-  for (const record of there) {
-    const own = joined.get(record.name)
-    joined.set(record.name, own ? joinCharts(own, record).record : record)
+/** Each chart once, newest first, whatever has been stored of it in several places. */
+export function joinLists(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
+  const joined = new Map<string, SyncRecord>()
+  for (const record of lists.flat()) {
+    const other = joined.get(record.name)
+    joined.set(record.name, other ? joinCharts(other, record).record : record)
   }
   return newestFirst([...joined.values()])
 }
 
-const readStoredAside = (uid: string) => readableCharts(readStorage(asideKey(uid)))
+const keyOf = (owner: string, record: SyncRecord): RowKey => [owner, String(record.name), versionOf(record) || 0]
+const hasRow = (owner: string, record: SyncRecord) => rows?.has(String(keyOf(owner, record))) ?? false
 
-/**
- * Gives the page to a user, or to a guest without an id: the charts of the user before are put aside, and what a guest made
- * goes along. Returns the charts in the local storage; `readOlderCharts` brings the others.
- */
-export function openCharts(uid: string): SyncRecord[] {
-  shelf = shelfOf(uid)
-  const before = readOwner()
-  const there = readableCharts(readStorage(key))
-  const owned = there.filter(({ name }) => before.uid !== '' && before.names.includes(name))
-  const free = [...there.filter((record) => !owned.includes(record)), ...readStoredAside('')]
-  const isOwner = before.uid === uid
-  const aside = readStoredAside(uid)
-  if (isOwner && aside.length === 0 && (uid === '' || free.length === 0)) {
-    if (before.names.length > there.length) writeOwner(uid, namesOf(there))
-    return there
-  }
-  const list = newestOfEach(isOwner ? owned : [], aside, free)
-  const left = isOwner || before.uid === '' ? [] : newestOfEach(owned, readStoredAside(before.uid))
-  // The page may end at any moment. Until all is done, what changes hands lies aside; a full device has no room for it twice.
-  writeList(asideKey(uid), list)
-  replace([key], asideKey(before.uid), left)
-  writeOwner(uid, namesOf(list))
-  replace([asideKey(uid), asideKey('')], key, list)
-  return list
+interface Entry {
+  readonly owner: string
+  readonly record: SyncRecord
 }
 
-/** Writes a list, and takes away what it stands for. When there is too little room, that goes first, and then the oldest. */
-function replace(places: readonly string[], place: string, list: readonly SyncRecord[]): void {
-  const isWritten = list.length === 0 || writeList(place, list)
-  for (const old of places) removeList(old)
-  for (let count = list.length; !isWritten && count > 0 && !writeList(place, list.slice(0, count)); ) count--
-}
-
-async function connect(name: string): Promise<IDBPDatabase> {
-  const { openDB } = await import('idb')
-  return openDB(name, 1, { upgrade: (created) => void created.createObjectStore(table) })
-}
-function openDatabase(mine: Shelf): Promise<IDBPDatabase> {
-  mine.database ??= connect(ofUser(databaseName, mine)).catch((error) => {
-    // Its code may not have come, and will with the next try.
-    mine.database = undefined
-    throw error
+/** What the local storage has, of all users. A page that knows no owners has left its charts to whoever comes next. */
+function readEntries(): Entry[] {
+  return readableCharts(readStorage(chartListKey)).map((stored) => {
+    const { owner = '', ...record } = stored as SyncRecord & { owner?: string }
+    return { owner: String(owner), record }
   })
-  return mine.database
 }
 
-/** The charts that the local storage had no room for. None when another user has the page by then. */
-export async function readOlderCharts(): Promise<SyncRecord[]> {
-  const mine = shelf
-  const guests = mine.uid ? shelfOf('') : undefined
-  const [own, free] = await Promise.all([readDatabase(mine), guests ? readDatabase(guests) : []])
-  if (mine !== shelf) return []
-  if (free.length > 0) mine.guests = guests
-  return newestOfEach(own, free)
+/** What other users have, and only here. */
+let others: readonly Entry[] = []
+
+/** What a guest has made goes along with the next one who signs in, and with nobody else, wherever an older list still has it. */
+const isFree = (name: string) =>
+  ![...(rows?.values() ?? [])].some(([owner, taken]) => owner !== '' && owner !== user && taken === name)
+
+export interface StoredCharts {
+  readonly own: SyncRecord[]
+  /** Made before the user has signed in. */
+  readonly ofGuest: SyncRecord[]
 }
 
-async function readDatabase(mine: Shelf): Promise<SyncRecord[]> {
-  const names = readStorage(ofUser(olderKey, mine))
-  let charts: SyncRecord[] = []
-  if (Array.isArray(names) && names.length > 0) {
-    try {
-      const stored = await (await openDatabase(mine)).getAll(table)
-      charts = readableCharts(stored.map((text) => parseJson(String(text)))).filter(({ name }) => names.includes(name))
-    } catch (error) {
-      // Without them nothing may be written there: they may be back with the next start.
-      console.warn('Older charts could not be read', error)
-      return []
-    }
+/** Until the database has told whose they are, a guest's charts stay where they are. */
+function sortOut(entries: readonly Entry[]): StoredCharts {
+  const chartsOf = (wanted: string) => {
+    const { isDeleted } = serverVersionsOf(wanted)
+    const charts = entries.filter(({ owner, record }) => owner === wanted && (owner !== '' || isFree(record.name)))
+    return joinLists(charts.map(({ record }) => record)).filter((record) => !isDeleted(record.name, record))
   }
-  mine.older = new Map(charts.map((record) => [record.name, record]))
-  return charts
-}
-
-/** Newest first. The newest is in the local storage when the call returns. Gives false when it found no room there. */
-export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean> {
-  const mine = shelf
-  mine.latest = list
-  let near = storeNear(mine, list)
-  const hasMoved = await moveOlder(mine, list)
-  // A later list tells for itself.
-  if (mine.latest !== list) return true
-  if (hasMoved) near = storeNear(mine, list)
-  const isStored = (record: SyncRecord) => near.includes(record) || mine.older?.get(record.name) === record
-  if (mine.guests && list.every(isStored)) {
-    moveOlder(mine.guests, [])
-    mine.guests = undefined
+  const own = new Set(chartsOf(user).map(({ name }) => name))
+  const free = user !== '' && rows ? chartsOf('') : []
+  others = entries.filter(({ owner, record }) => owner !== user && !free.some(({ name }) => name === record.name))
+  return {
+    own: joinLists(
+      chartsOf(user),
+      free.filter(({ name }) => own.has(name)),
+    ),
+    ofGuest: free.filter(({ name }) => !own.has(name)),
   }
-  return near[0] === list[0]
 }
 
-/** Writes all but the older charts that the database has. Gives what has found room. */
-function storeNear(mine: Shelf, list: readonly SyncRecord[]): readonly SyncRecord[] {
-  const { uid } = mine
-  const far = new Set(olderIn(list))
-  nameOlder(mine)
-  const all = list.filter((record) => !far.has(record) || mine.older?.get(record.name) !== record)
-  if (write(all, uid)) return all
-  // What is stored stays, and the newest goes in as long as there is room for it.
-  const stored = new Map(readStoredCharts(uid).map((record) => [record.name, record]))
-  const storedOf = (charts: readonly SyncRecord[]) => charts.flatMap(({ name }) => stored.get(name) ?? [])
-  const some = [...list.slice(0, 1), ...storedOf(list.slice(1))]
-  if (write(some, uid)) return some
-  // A chart that was deleted leaves all the same: else it would be back with the next start.
-  const left = storedOf(list)
-  if (left.length < stored.size) write(left, uid)
-  return []
+export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries()).own
+
+/** Gives the page to a user, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` brings all. */
+export function openCharts(uid: string): StoredCharts {
+  moveFormerLists()
+  user = uid
+  isRead = false
+  return sortOut(readEntries())
 }
 
-function olderIn(list: readonly SyncRecord[]): readonly SyncRecord[] {
-  let length = 0
-  const first = list.findIndex((record, i) => {
-    length += i > 0 ? textOf(record).length : 0
-    return length > room
-  })
-  return first < 0 ? [] : list.slice(first)
-}
-
-function nameOlder(mine: Shelf): boolean {
-  const { older, latest } = mine
-  const place = ofUser(olderKey, mine)
-  const names = namesOf(latest).filter((name) => older?.has(name))
-  return !older || (names.length === 0 && !readStorage(place)) || writeStorage(place, names)
-}
-
-/** Brings the database in line with a list. True when the local storage can let go of something. */
-async function moveOlder(mine: Shelf, list: readonly SyncRecord[]): Promise<boolean> {
-  const known = mine.older
-  if (!known) return false
-  const added = olderIn(list).filter((record) => known.get(record.name) !== record)
-  const kept = new Set(namesOf(list))
-  if (added.length === 0 && [...known.keys()].every((name) => kept.has(name))) return false
+/** With those that the local storage has no room for, or has lost. Nothing when another user has the page by then. */
+export async function readOlderCharts(): Promise<StoredCharts | undefined> {
+  const mine = user
+  let older: readonly Entry[] = []
   try {
-    const { store, done } = (await openDatabase(mine)).transaction(table, 'readwrite')
-    for (const record of added) store.put(textOf(record), record.name)
-    for (const name of await store.getAllKeys()) if (!kept.has(String(name))) store.delete(name)
-    await done
+    const hasMoved = await moveFormerRows((owner, records) => {
+      const charts = readableCharts(records).map((record) => [keyOf(owner, record), textOf(record)] as const)
+      return changeRows(new Map(charts), [])
+    })
+    // The answer to the page's first step lacks them.
+    if (hasMoved) await readKeys()
+    const keys = await readKeys()
+    const near = new Set(readEntries().map(({ owner, record }) => String(keyOf(owner, record))))
+    const lacking = keys.filter((key) => (key[0] === mine || key[0] === '') && !near.has(String(key)))
+    const stored = await readRows(lacking)
+    if (user !== mine) return undefined
+    older = lacking.flatMap(([owner], i) => readableCharts([readText(stored[i])]).map((record) => ({ owner, record })))
+    rows = new Map(keys.map((key) => [String(key), key]))
+    isRead = true
   } catch (error) {
-    console.warn('Older charts could not be moved', error)
+    // Then the local storage keeps what it can, and the next start asks again.
+    console.warn('The database of charts is out of reach', error)
+    if (user !== mine) return undefined
+    rows ??= new Map()
+  }
+  return sortOut([...readEntries(), ...older])
+}
+
+/** Newest first. The newest is in the local storage when the call returns. Gives false when it found no room anywhere. */
+export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean> {
+  const owner = user
+  latest = list
+  const isNear = storeNear(list)
+  if (!isRead) return isNear
+  try {
+    await moveRows(list)
+  } catch (error) {
+    console.warn('Charts could not be moved to the database', error)
+    return isNear
+  }
+  // A later list tells for itself.
+  if (latest !== list || user !== owner) return true
+  storeNear(list)
+  return true
+}
+
+/** Brings the database in line with a list, and gives it what other users have only here. */
+async function moveRows(list: readonly SyncRecord[]): Promise<void> {
+  const known = rows ?? new Map()
+  const entries = [...list.map((record) => ({ owner: user, record })), ...others]
+  const wanted = new Map(entries.map(({ owner, record }) => [String(keyOf(owner, record)), { owner, record }]))
+  const added = [...wanted]
+    .filter(([id]) => !known.has(id))
+    .map(([, { owner, record }]) => [keyOf(owner, record), textOf(record)] as const)
+  const isOwn = ([owner, name]: RowKey) => owner === user || (owner === '' && isFree(name))
+  const removed = [...known].flatMap(([id, key]) => (isOwn(key) && !wanted.has(id) ? [key] : []))
+  if (added.length + removed.length === 0) return
+  await changeRows(new Map(added), removed)
+  for (const key of removed) known.delete(String(key))
+  for (const [key] of added) known.set(String(key), key)
+}
+
+/** Writes the newest charts, and all that the database lacks. */
+function storeNear(list: readonly SyncRecord[]): boolean {
+  const left = others.filter(({ owner, record }) => !hasRow(owner, record))
+  let length = 0
+  const near = list.filter((record, i) => {
+    if (i > 0 && length <= room) length += textOf(record).length
+    return length <= room || !hasRow(user, record)
+  })
+  if (write(near, left)) return true
+  // What is stored stays, and the newest goes in as long as there is room for it.
+  const stored = new Map(readStoredCharts().map((record) => [record.name, record]))
+  return write([...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])], left)
+}
+
+/** Letters are added, not joined: that would copy a million of them once more. */
+function write(list: readonly SyncRecord[], left: readonly Entry[]): boolean {
+  let text = ''
+  for (const { owner, record } of [...list.map((record) => ({ owner: user, record })), ...left]) {
+    text += `${text && ','}{"owner":${JSON.stringify(owner)},${textOf(record).slice(1)}`
+  }
+  text = `[${text}]`
+  if (text === (localStorage.getItem(chartListKey) ?? '[]')) return true
+  try {
+    localStorage.setItem(chartListKey, text)
+    return true
+  } catch (error) {
+    console.warn('The local storage has no room for the charts', error)
     return false
   }
-  for (const record of added) known.set(record.name, record)
-  for (const name of known.keys()) if (!kept.has(name)) known.delete(name)
-  return nameOlder(mine) && added.length > 0
 }

@@ -1,0 +1,291 @@
+/**
+ * The chart on show, as a saved one: what its user changes on it becomes a new version among the user's charts, and what another
+ * device has made of it waits until the page can show it.
+ */
+import { computed, type Ref, ref, shallowRef } from 'vue'
+import {
+  asKept,
+  atRest,
+  isSameObject,
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetPanelParamByName,
+  webChart_GetPanelSyncInfo,
+  webChart_ToolType,
+} from '../../../webchart/engine'
+import type { Beginning, SyncRecord } from '../../records'
+import type { FullType } from '../../tables/chartSettings'
+import type { useChartPeriods } from '../chartPeriods'
+import { useMainStore } from '../main'
+import type { usePanelData } from '../panelData'
+import { useReplayStore } from '../replay'
+import { ownChartFor, withDrawingsOf } from './beginning'
+import { changedThings, type Look } from './changedThings'
+import { changedChart, laterThan, objectsOf, places, sharing, symbolFields, symbolIn } from './changeTimes'
+import { joinCharts } from './joinedChart'
+import { maxSavedCharts, useUserCharts } from './userCharts'
+
+const saveDelay = 1000
+/** ms. No change waits longer, also when a finger never leaves the chart. */
+const longestWait = 10_000
+
+interface BegunChart extends Beginning {
+  readonly name: string
+}
+
+export function useOpenChart(
+  { panelData, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
+  currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
+  fullStatus: Readonly<Ref<FullType>>,
+) {
+  /** The version of a saved chart that the page shows. */
+  const shownVersion = shallowRef<SyncRecord>()
+  /** How the chart on show looked when it came or was last saved. What differs since, its user has changed. */
+  let look: Look | undefined
+  /** That the chart on show was begun, until it is saved. */
+  const beginning = shallowRef<BegunChart>()
+  /** The chart on show, when another device has deleted it before anybody has changed it here. */
+  const goneChart = shallowRef<SyncRecord>()
+  const touchChart = ref(false)
+  /** The save that waits for the user to pause. */
+  let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
+
+  const { exchange, areChartsKnown, noteRoom, ...userCharts } = useUserCharts({
+    replaceSilently(before, after) {
+      if (shownVersion.value === before) shownVersion.value = after
+    },
+    chartIsGone(name) {
+      if (shownVersion.value?.name === name) goneChart.value = shownVersion.value
+    },
+    isHeldBack: (name) =>
+      begunCharts.value.some((begun) => begun.name === name) &&
+      (!areChartsKnown.value || supersededChart.value?.name === name),
+  })
+  const { panelList, setPanelList } = userCharts
+  const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
+  /** What another device or page has made of the chart on show, until the page shows it. */
+  const arrivedChart = computed(() => {
+    const isOpen = panelData.init && !useReplayStore().isReplay
+    return isOpen && savedChart.value !== shownVersion.value ? savedChart.value : undefined
+  })
+
+  const begunCharts = computed(() => {
+    const saved = panelList.value.flatMap(({ name, begun }) => (begun ? [{ name, ...begun }] : []))
+    return beginning.value ? [...saved, beginning.value] : saved
+  })
+  /** The user's own chart for the symbol of one that was begun, unless that has gone on to another symbol. */
+  function ownInsteadOf({ name, symbolId }: BegunChart): SyncRecord | undefined {
+    const begun =
+      webChart_GetPanelParamByName(name) ?? panelList.value.find((record) => record.name === name)?.panelInfo
+    if (begun?.stock?.symbolId !== symbolId) return undefined
+    const isBegun = (record: SyncRecord) => begunCharts.value.some((other) => other.name === record.name)
+    return ownChartFor(
+      symbolId,
+      panelList.value.filter((record) => !isBegun(record)),
+    )
+  }
+  /** A chart that was begun, when its user turns out to have another one for the symbol: full screen goes on with that. */
+  const supersededChart = computed(() => {
+    if (!areChartsKnown.value || !fullStatus.value || useReplayStore().isReplay) return undefined
+    return begunCharts.value.find(ownInsteadOf)
+  })
+
+  /** What is as it was in the look before keeps its record: most of a thousand drawings are. */
+  function currentLook(): Look | undefined {
+    const { panelName: name } = panelData
+    const panelInfo = name && webChart_GetPanelSyncInfo(name)
+    if (!panelInfo) return undefined
+    const known = look ? objectsOf(look) : new Map()
+    const drawList = webChart_GetAllDrawIndexFromPanel(name)
+      .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
+      .map((obj) => {
+        const old = known.get(obj.name)
+        return old && isSameObject(old, asKept(obj)) ? old : atRest(obj)
+      })
+    return { panelInfo, drawList }
+  }
+
+  /** The page shows a saved chart, or a new one. */
+  function noteShown(record?: SyncRecord): void {
+    shownVersion.value = record
+    if (beginning.value?.name !== panelData.panelName) beginning.value = undefined
+    look = undefined
+    look = currentLook()
+  }
+
+  /** Nobody knows yet whether the user has another chart for the symbol of the one on show. */
+  function noteBeginning(begun: Beginning): void {
+    beginning.value = { name: panelData.panelName ?? '', ...begun }
+  }
+
+  /** The chart on show is one of another symbol, and not because of its user. */
+  function noteSymbol(): void {
+    const now = currentLook()
+    if (look && now) Object.assign(look.panelInfo, symbolIn(now))
+  }
+
+  /** The chart on show as a record. */
+  function currentRecord(): SyncRecord | undefined {
+    const { panelName: name } = panelData
+    const now = currentLook()
+    if (!name || !now) return undefined
+    const { share = false, shareId = '' } = savedChart.value ?? {}
+    return {
+      name,
+      // The bars of the period chosen last may still be on their way.
+      panelInfo: { ...now.panelInfo, period: currentPeriod.value.name },
+      drawList: now.drawList,
+      sync: Boolean(exchange.chartSync.value),
+      share,
+      shareId,
+      updateTime: laterThan(savedChart.value, shownVersion.value),
+      source: 'APP',
+    }
+  }
+
+  /** The names of what the user has changed on the chart on show since it was saved. */
+  function unsavedChanges(now = currentRecord()): string[] {
+    return look && now ? changedThings(look, now) : []
+  }
+
+  /** The user has changed the chart on show: the screens read it anew, and it is saved once its user pauses. */
+  function keepChange(): void {
+    notePanel()
+    if (useReplayStore().isReplay) return
+    waiting ??= { since: performance.now() }
+    waitToSave()
+  }
+
+  /** Writing many drawings takes longer than a frame: not while a finger moves the chart, nor while it coasts. */
+  function waitToSave(): void {
+    if (!waiting) return
+    clearTimeout(waiting.timer)
+    const left = waiting.since + longestWait - performance.now()
+    waiting.timer = setTimeout(saveNow, touchChart.value ? left : Math.min(left, saveDelay))
+  }
+
+  function noteTouch(isMoving: boolean): void {
+    if (isMoving === touchChart.value) return
+    touchChart.value = isMoving
+    waitToSave()
+  }
+
+  function stopWaiting(): void {
+    clearTimeout(waiting?.timer)
+    waiting = undefined
+  }
+
+  /** Saves what the user has changed, if anything. */
+  function saveNow(): void {
+    stopWaiting()
+    if (storeShownChart()) exchange.send()
+  }
+
+  /** The chart on show goes, and nothing of it is saved any more. */
+  function letGoOfChart(): void {
+    stopWaiting()
+    shownVersion.value = undefined
+    look = undefined
+  }
+
+  /** A change that waits to be saved is saved first: its chart is about to go away. */
+  function resetPanelData(): void {
+    saveNow()
+    startLoadingAnew()
+  }
+
+  /**
+   * Puts what the user has changed on the chart on show into a new version of it, together with what has arrived for it and
+   * isn't shown yet. With `share`, its sharing is switched. False when there is nothing to save.
+   */
+  function storeShownChart(share?: boolean): boolean {
+    const now = useReplayStore().isReplay ? undefined : currentRecord()
+    if (!now) return false
+    const { name } = now
+    const saved = savedChart.value
+    const before = shownVersion.value?.name === name ? shownVersion.value : undefined
+    const things = new Set(unsavedChanges(now))
+    if (share !== undefined) {
+      Object.assign(now, { share, shareId: share ? now.shareId : '' })
+      things.add(sharing)
+    } else if (!saved) {
+      // A chart isn't kept for its symbol or its period alone.
+      if ([...things].every((thing) => places.includes(thing))) return false
+      if (panelList.value.length >= maxSavedCharts) {
+        noteRoom(false)
+        return false
+      }
+      // Deleted elsewhere, and begun anew here: it isn't shared any more.
+      if (before?.share) things.add(sharing)
+    }
+    if (things.size === 0) return false
+    look = { ...now }
+    // The page may show another symbol on a chart than the one that it was left with.
+    const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
+    if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
+    const begun = beginning.value ?? saved?.begun
+    beginning.value = undefined
+    const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
+    const record = saved && saved !== before ? joinCharts(shown, saved).record : shown
+    shownVersion.value = shown
+    setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
+    return true
+  }
+
+  /** What was drawn on a chart that was begun goes along to its user's own one. Gives the name of the one that gives way. */
+  function joinBegun(): string | undefined {
+    storeShownChart()
+    const begun = supersededChart.value
+    const own = begun && ownInsteadOf(begun)
+    if (!own) return undefined
+    beginning.value = undefined
+    const record = panelList.value.find(({ name }) => name === begun.name)
+    if (record) {
+      if (!begun.before) exchange.noteDeleted(record)
+      setPanelList(withDrawingsOf(record, own, panelList.value))
+    }
+    return begun.name
+  }
+
+  /** The user has switched whether the chart on show can be seen by everybody. */
+  async function shareChart(isOn: boolean): Promise<void> {
+    const shareId = savedChart.value?.shareId ?? ''
+    if (!storeShownChart(isOn)) return
+    const { uid } = useMainStore()
+    const { panelName } = panelData
+    try {
+      await exchange.trySending()
+    } catch {
+      // It would be told as shared, and nobody could open its link.
+      const record = panelList.value.find(({ name }) => name === panelName)
+      if (useMainStore().uid !== uid || !record || record.share !== isOn) return
+      const back = changedChart(record, { ...record, share: !isOn, shareId, updateTime: laterThan(record) }, [sharing])
+      if (shownVersion.value === record) shownVersion.value = back
+      setPanelList(panelList.value.map((other) => (other === record ? back : other)))
+      // Other devices have been told, and the server may have it, though its answer was lost.
+      exchange.send()
+    }
+  }
+
+  return {
+    ...userCharts,
+    touchChart,
+    shownVersion,
+    savedChart,
+    arrivedChart,
+    goneChart,
+    supersededChart,
+    noteShown,
+    noteBeginning,
+    noteSymbol,
+    currentRecord,
+    unsavedChanges,
+    keepChange,
+    noteTouch,
+    saveNow,
+    letGoOfChart,
+    resetPanelData,
+    storeShownChart,
+    joinBegun,
+    shareChart,
+  }
+}

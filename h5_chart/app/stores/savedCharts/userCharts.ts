@@ -1,0 +1,145 @@
+/**
+ * The saved charts of whoever has the page. They come from this device (`storage.ts`), the server and the user's other devices
+ * (`exchange.ts`), and the one on show gets among them when its user changes it (`openChart.ts`).
+ */
+import { computed, ref, shallowRef } from 'vue'
+import { eventBus } from '../../eventBus'
+import { showToast } from '../../host/kit'
+import { t } from '../../locales/translator'
+import { QuoteSocket } from '../../net/QuoteSocket'
+import { quotesApi } from '../../net/quotesApi'
+import type { SyncRecord } from '../../records'
+import { useMainStore } from '../main'
+import type { ChartsOnPage } from './arrivals'
+import { withoutBeginning } from './beginning'
+import { useExchange } from './exchange'
+import { isSameVersion } from './joinedChart'
+import { serverVersionsOf } from './serverVersions'
+import { joinLists, openCharts, readOlderCharts, readStoredCharts, type StoredCharts, storeCharts } from './storage'
+
+export const maxSavedCharts = 100
+/** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
+const patience = 1500
+
+export interface OpenChart extends Pick<ChartsOnPage, 'replaceSilently' | 'chartIsGone'> {
+  /** It has still to be decided what becomes of a chart. */
+  isHeldBack(name: string): boolean
+}
+
+export function useUserCharts(open: OpenChart) {
+  /** The user whose charts these are; a guest is an empty text. */
+  const chartsOf = ref<string>()
+  /** Those in the database of this device are still to come. */
+  const awaitsOlderCharts = ref(false)
+  /** Newest first. Raw records: they hold hundreds of drawings. */
+  const panelList = shallowRef<SyncRecord[]>([])
+  /** Settles once all charts on this device are there, or can't be read. */
+  let olderCharts = Promise.resolve()
+  let isTold = false
+
+  /** A chart couldn't be kept. Its user is told once, until there is room again. */
+  function noteRoom(hasRoom: boolean): void {
+    if (!hasRoom && !isTold) showToast(t('chart.noRoomForChart'))
+    isTold = !hasRoom
+  }
+
+  function setPanelList(list: SyncRecord[]): void {
+    panelList.value = list
+    storeCharts(list).then((isStored) =>
+      noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
+    )
+  }
+
+  function forgetBeginnings(names: readonly string[]): void {
+    if (!panelList.value.some(({ name, begun }) => begun && names.includes(name))) return
+    setPanelList(
+      panelList.value.map((record) =>
+        names.includes(record.name) ? replaced(record, withoutBeginning(record)) : record,
+      ),
+    )
+  }
+
+  /** Nobody would see a difference. */
+  function replaced(before: SyncRecord, after: SyncRecord): SyncRecord {
+    open.replaceSilently(before, after)
+    return after
+  }
+
+  const exchange = useExchange({
+    service: quotesApi,
+    line: () => QuoteSocket.getInstance(useMainStore().orvToken),
+    versionsOfUser: () => serverVersionsOf(chartsOf.value ?? ''),
+    hasServer: () => useMainStore().isLogin,
+    charts: () => panelList.value,
+    setCharts: setPanelList,
+    haveArrived: forgetBeginnings,
+    ...open,
+  })
+  eventBus.on('quote_socket_opened', exchange.lineIsOpen)
+
+  /** Whether all of the user's charts are known, the server's and those on this device. */
+  const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
+
+  /** A chart that the page has already keeps its record. What a guest has made joins what the user has for the same symbols. */
+  function take({ own, ofGuest }: StoredCharts): SyncRecord[] {
+    const known = new Map(panelList.value.map((record) => [record.name, record]))
+    const asKnown = (record: SyncRecord) => {
+      const before = known.get(record.name)
+      return before && isSameVersion(before, record) ? before : record
+    }
+    const begun = ofGuest
+      .map(asKnown)
+      .map((record) =>
+        record.begun ? record : replaced(record, { ...record, begun: { symbolId: record.panelInfo.stock?.symbolId } }),
+      )
+    return joinLists(own.map(asKnown), begun)
+  }
+
+  /**
+   * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
+   * opens a symbol with the chart that was saved for it. From a slow phone they come later.
+   */
+  async function openUserCharts(): Promise<void> {
+    const { isLogin, uid } = useMainStore()
+    const user = isLogin ? String(uid) : ''
+    if (chartsOf.value !== user) {
+      chartsOf.value = user
+      exchange.begin()
+      panelList.value = take(openCharts(user))
+      olderCharts = addOlderCharts(user)
+    }
+    await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
+    // Whoever has signed in meanwhile has charts of their own.
+    if (chartsOf.value !== user) await openUserCharts()
+  }
+
+  async function addOlderCharts(user: string): Promise<void> {
+    awaitsOlderCharts.value = true
+    const stored = await readOlderCharts()
+    if (!stored || chartsOf.value !== user) return
+    awaitsOlderCharts.value = false
+    setPanelList(joinLists(panelList.value, take(stored)))
+  }
+
+  return {
+    chartsOf,
+    awaitsOlderCharts,
+    panelList,
+    setPanelList,
+    noteRoom,
+    openUserCharts,
+    olderCharts: () => olderCharts,
+    areChartsKnown,
+    exchange,
+    chartSync: exchange.chartSync,
+    switchSync: exchange.switchSync,
+    takeSync: exchange.takeSync,
+    learnCharts: exchange.learnCharts,
+    sendChanges: exchange.send,
+    takePushed: exchange.takePushed,
+    bringsSymbol: exchange.bringsSymbol,
+    deleteChart: exchange.deleteChart,
+    /** Another page of the app, with the same user, has stored its charts. */
+    takeStored: () => exchange.takeStored(readStoredCharts()),
+  }
+}
