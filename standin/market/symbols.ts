@@ -1,5 +1,5 @@
 /** The symbols of the stand-in's market: one of every kind that the page treats in its own way. */
-import { dayLength, type Hours, type Session } from './hours'
+import { dayLength, type Hours, type Session, serverZone, serverZoneWithSummer } from './hours'
 
 export interface MarketSymbol {
   readonly id: string
@@ -34,7 +34,8 @@ const session = (open: number, close: number): Session => ({ open, close })
 const allDay = session(0, 2400)
 
 const shanghaiAllDay: Hours = { zone: 'Asia/Shanghai', trade: weekly(1, 5, allDay) }
-const serverAllDay: Hours = { zone: 'velmarsh', trade: weekly(1, 5, allDay) }
+const serverAllDay: Hours = { zone: serverZone, trade: weekly(1, 5, allDay) }
+const serverWithSummer: Hours = { zone: serverZoneWithSummer, trade: weekly(1, 5, allDay) }
 const aroundTheClock: Hours = { zone: 'UTC', trade: weekly(0, 6, allDay) }
 const newYorkFromTheEvening: Hours = {
   zone: 'America/New_York',
@@ -113,6 +114,20 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.0055,
     spread: 14,
     profitCurrency: 'JPY',
+    since: date('1990-01-01'),
+  },
+  {
+    ...forex,
+    id: '5603',
+    code: 'GBPUSD',
+    uniqueCode: 'GBP-USD',
+    name: 'British Pound / US Dollar',
+    digits: 5,
+    price: 1.2715,
+    volatility: 0.005,
+    spread: 14,
+    profitCurrency: 'USD',
+    hours: serverWithSummer,
     since: date('1990-01-01'),
   },
   {
