@@ -51,6 +51,10 @@ const shanghaiWithLunch: Hours = {
   zone: 'Asia/Shanghai',
   trade: weekly(1, 5, session(930, 1130), session(1300, 1500)),
 }
+const hongKongFromTheEvening: Hours = {
+  zone: 'Asia/Hong_Kong',
+  trade: weekly(1, 5, session(1715, 2400), session(0, 300), session(915, 1200), session(1300, 1630)),
+}
 const berlinDay: Hours = { zone: 'Europe/Berlin', trade: weekly(1, 5, session(900, 1730)) }
 const chicagoDay: Hours = { zone: 'America/Chicago', trade: weekly(1, 5, session(830, 1330)) }
 
@@ -248,6 +252,23 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'USD',
     hours: newYorkFromTheEvening,
+    since: date('1995-01-03'),
+  },
+  {
+    id: '6003',
+    code: 'HK50',
+    uniqueCode: 'HK50',
+    name: 'Hong Kong 50 Index CFD',
+    type: 16,
+    category: 'index',
+    digits: 0,
+    price: 19_840,
+    volatility: 0.014,
+    growth: 0.03,
+    spread: 8,
+    contractSize: 1,
+    profitCurrency: 'HKD',
+    hours: hongKongFromTheEvening,
     since: date('1995-01-03'),
   },
   {
