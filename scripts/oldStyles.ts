@@ -5,6 +5,8 @@
  * - An inset becomes a physical one. Left or right follows the page's `dir`, by a rule for each.
  * - Without a `gap` between flexible items, figures would run into each other: there, the items get margins. What doesn't
  *   know it knows neither `ruby-position` (Chromium 84) nor `inset` (iOS 14.5).
+ * - `:is()`, which they don't know, becomes a selector for each of its parts.
+ * - Long words break wherever they must, which had another name.
  * - What depends on a container's width depends on the window's.
  */
 import postcss, { type AtRule, type Declaration, type Rule } from 'postcss'
@@ -47,7 +49,11 @@ function writeSides(rule: Rule): void {
   if (ltr.nodes.length > 0) rule.after([ltr, rtl])
 }
 
-/** Half of a gap on both sides of each item is the same in every direction, and also keeps a bare text at a distance. */
+/**
+ * The items after the first keep the distance. An icon alone has a bare text beside it, on either side. Where lines wrap,
+ * nobody knows which item begins one: each keeps the distance to the next, and half of it to the lines above and below.
+ * A rule that wraps has to name its `gap` itself.
+ */
 function writeGap(rule: Rule): void {
   const styles: Record<string, string> = {}
   rule.walkDecls(({ prop, value }) => {
@@ -55,13 +61,34 @@ function writeGap(rule: Rule): void {
   })
   // A rule without a `display` of its own changes flexible items.
   if (styles.display === 'grid') return
-  const [rowGap, columnGap = rowGap] = postcss.list.space(styles.gap ?? '')
-  const isColumn = styles['flex-direction'] === 'column'
-  const gap = isColumn ? rowGap : (styles['column-gap'] ?? columnGap)
-  if (!gap) return
-  const items = rule.selectors.map((selector) => `${selector} > *`)
-  const margin = `margin-${isColumn ? 'block' : 'inline'}: calc(${gap} / 2)`
-  rule.after(`@supports not ((ruby-position: over) or (inset: 0)) { ${items} { ${margin} } }`)
+  const [rowGap = '0px', columnGap = rowGap] = postcss.list.space(styles.gap ?? '')
+  const across = styles['column-gap'] ?? columnGap
+  const down = styles['row-gap'] ?? rowGap
+  if (!styles.gap && !styles['column-gap']) return
+  const items = (suffix: string) => rule.selectors.map((selector) => `${selector} > ${suffix}`)
+  const rules =
+    styles['flex-wrap'] === 'wrap'
+      ? `${items('*')} { margin-block: calc(${down} / 2); margin-inline-end: ${across} }
+        ${items('* + *')} { margin-inline-start: 0 }
+        ${items(':last-child')} { margin-inline-end: 0 }`
+      : styles['flex-direction'] === 'column'
+        ? `${items('* + *')} { margin-block-start: ${down} }`
+        : `${items('* + *')} { margin-inline-start: ${across} }
+          ${items('.icon:only-child')} { margin-inline: calc(${across} / 2) }`
+  rule.after(`@supports not ((ruby-position: over) or (inset: 0)) { ${rules} }`)
+}
+
+function writeParts(rule: Rule): void {
+  const partsOf = (selector: string): string[] => {
+    const [whole, parts] = /:is\(([^()]*)\)/.exec(selector) ?? []
+    return whole ? postcss.list.comma(parts).flatMap((part) => partsOf(selector.replace(whole, part))) : [selector]
+  }
+  rule.selectors = rule.selectors.flatMap(partsOf)
+}
+
+function writeBreaks(rule: Rule): void {
+  if (rule.some((node) => node.type === 'decl' && node.prop === 'overflow-wrap' && node.value === 'anywhere'))
+    rule.after(`@supports not (overflow-wrap: anywhere) { ${rule.selector} { word-break: break-word } }`)
 }
 
 /** Sheets are as wide as an upright phone. Who can't ask for their width can't ask with `:has()` either. */
@@ -80,6 +107,8 @@ export const oldStyles: Plugin = {
     handler(code) {
       const styles = postcss.parse(code)
       styles.walkAtRules('container', writeContainer)
+      styles.walkRules(writeParts)
+      styles.walkRules(writeBreaks)
       styles.walkRules(writeGap)
       styles.walkRules(writeSides)
       return { code: styles.toString(), map: null }
