@@ -272,3 +272,14 @@ test('a line offers what its record has, and gives an emptied ratio back', async
     ['0', '0', 1],
   ])
 })
+
+test.each([
+  ['ltr', '', 'left'],
+  ['rtl', '', 'right'],
+  ['rtl', 'text-align: center', 'center'],
+  ['rtl', 'text-align: end', 'left'],
+])('a figure stands where the words around it would: %s, %s', (dir, style, side) => {
+  document.body.innerHTML = `<div dir="${dir}" style="${style}"><p class="num">-1.5</p><p class="num column">2</p></div>`
+  const sides = Array.from(document.querySelectorAll('.num'), (figure) => getComputedStyle(figure).textAlign)
+  expect(sides).toEqual([side, 'right'])
+})
