@@ -68,12 +68,13 @@ test.runIf(runsHere)('in Chromium 69, one tap buys, and a long sheet opens, scro
     const control = document.querySelector('.sheet .switch')!
     const [icon, name] = control.parentElement!.children
     const { left, right } = getComputedStyle(control, '::before')
-    const gap = name.getBoundingClientRect().left - icon.getBoundingClientRect().right
+    const [before, after] = [icon, name].map((one) => one.getBoundingClientRect())
+    const gap = Math.max(after.left - before.right, before.left - after.right)
     return { isOn: control.getAttribute('aria-checked'), left, right, gap }
   }
   expect(await view.evaluate(row)).toEqual({ isOn: 'true', left: '19px', right: '3px', gap: 12 })
   await view.evaluate(() => document.documentElement.setAttribute('dir', 'rtl'))
-  expect(await view.evaluate(row)).toMatchObject({ left: '3px', right: '19px' })
+  expect(await view.evaluate(row)).toMatchObject({ left: '3px', right: '19px', gap: 12 })
 
   expect({ errors: view.errors, refusals: standin.refusals }).toEqual({ errors: [], refusals: [] })
 })

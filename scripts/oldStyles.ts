@@ -49,33 +49,46 @@ function writeSides(rule: Rule): void {
   if (ltr.nodes.length > 0) rule.after([ltr, rtl])
 }
 
-/**
- * The items after the first keep the distance. An icon alone has a bare text beside it, on either side. Where lines wrap,
- * nobody knows which item begins one: each keeps the distance to the next, and half of it to the lines above and below.
- * A rule that wraps has to name its `gap` itself.
- */
+/** Logical margins won't do for items: in Arabic, a figure's own start is at the left. */
+const pages = [
+  { page: '[dir="ltr"] ', start: 'left', end: 'right' },
+  { page: '[dir="rtl"] ', start: 'right', end: 'left' },
+]
+
+/** A rule that lets its items wrap has to name their `gap` itself. */
 function writeGap(rule: Rule): void {
   const styles: Record<string, string> = {}
   rule.walkDecls(({ prop, value }) => {
     styles[prop] = value
   })
   // A rule without a `display` of its own changes flexible items.
-  if (styles.display === 'grid') return
-  const [rowGap = '0px', columnGap = rowGap] = postcss.list.space(styles.gap ?? '')
-  const across = styles['column-gap'] ?? columnGap
-  const down = styles['row-gap'] ?? rowGap
-  if (!styles.gap && !styles['column-gap']) return
-  const items = (suffix: string) => rule.selectors.map((selector) => `${selector} > ${suffix}`)
-  const rules =
-    styles['flex-wrap'] === 'wrap'
-      ? `${items('*')} { margin-block: calc(${down} / 2); margin-inline-end: ${across} }
-        ${items('* + *')} { margin-inline-start: 0 }
-        ${items(':last-child')} { margin-inline-end: 0 }`
-      : styles['flex-direction'] === 'column'
-        ? `${items('* + *')} { margin-block-start: ${down} }`
-        : `${items('* + *')} { margin-inline-start: ${across} }
-          ${items('.icon:only-child')} { margin-inline: calc(${across} / 2) }`
-  rule.after(`@supports not ((ruby-position: over) or (inset: 0)) { ${rules} }`)
+  if (styles.display === 'grid' || !(styles.gap || styles['column-gap'])) return
+  const [down = '0px', sideways = down] = postcss.list.space(styles.gap ?? '')
+  const across = styles['column-gap'] ?? sideways
+  const write = (items: string, margin: (start: string, end: string) => string) =>
+    (styles.direction === 'ltr' ? [{ ...pages[0], page: '' }] : pages)
+      .map(({ page, start, end }) => {
+        const selectors = rule.selectors.map((selector) => `${page}${selector} > ${items}`)
+        return `${selectors} { ${margin(start, end)} }`
+      })
+      .join('')
+
+  let margins: string
+  if (styles['flex-direction'] === 'column') margins = write('* + *', () => `margin-top: ${down}`)
+  else if (styles['flex-wrap'] === 'wrap')
+    // Nobody knows which item begins a line: each keeps the distance to the next, and half of it to the lines above and below.
+    margins =
+      write('*', (_, end) => `margin-block: calc(${down} / 2); margin-${end}: ${across}`) +
+      write('* + *', (start) => `margin-${start}: 0`) +
+      write(':last-child:not(:first-child)', () => 'margin-right: 0')
+  // An icon or a figure alone has a bare text beside it, on either side.
+  else
+    margins =
+      write('* + *', (start) => `margin-${start}: ${across}`) +
+      ['.icon', 'span.num']
+        .map((item) => write(`${item}:only-child`, () => `margin-inline: calc(${across} / 2)`))
+        .join('')
+  rule.after(`@supports not ((ruby-position: over) or (inset: 0)) { ${margins} }`)
 }
 
 function writeParts(rule: Rule): void {
