@@ -251,5 +251,10 @@ test('on a small phone the palette and the settings of a drawing keep their cont
     await chart.call('updateData', JSON.stringify({ lang }))
     await expect.poll(() => keys.textContent()).not.toBe(before)
     expect(await keys.evaluate((row) => row.scrollWidth - row.clientWidth), lang).toBe(0)
+    await keys.locator('.title').last().tap()
+    const menu = await page.locator('.menu').boundingBox()
+    expect([menu!.x >= 0, menu!.x + menu!.width <= 320], lang).toEqual([true, true])
+    await page.touchscreen.tap(160, 630)
+    await page.locator('.menu').waitFor({ state: 'detached' })
   }
 })
