@@ -87,6 +87,7 @@ function comeDown(event: TouchEvent): void {
     // It joins a finger that does nothing, or makes a pinch.
     if (finger?.unheard) finger.unheard = event
     else forget()
+    stopVoid(event)
     return
   }
   const [place, time] = [placeOf(event), touchTime(event)]
@@ -135,8 +136,8 @@ function click(event: MouseEvent): void {
   const own = fingers.filter((finger) => finger.time <= time).pop()
   if (!own?.isTap) return
   // Whoever taps elsewhere before the page has answered knows what will be there.
-  const isSecond = ({ place, time }: Finger) => time > own.time && distance(place, own.place) <= spread
-  if (event.type === 'click') fingers = fingers.filter(isSecond)
+  const isAgain = ({ place, time }: Finger) => time > own.time && distance(place, own.place) <= spread
+  if (event.type === 'click') fingers = fingers.filter(isAgain)
   const control = controlOf(event.target as Element)
   // A field that opens may move away from the finger.
   const counts = !own.unheard && (control === own.control || showsStill(own)) && !isTakenFromShut(control, own.place)
