@@ -90,6 +90,7 @@ test('each user has charts of their own, and what a guest draws goes along with 
   })
   const signIn = ({ uid, token }: (typeof users)[number]) => chart.call('login', JSON.stringify({ uid, token }))
   const saved = async () => (await chart.savedCharts()).length
+  const chartsSent = () => [mira, jonas].map(({ uid }) => sent.get(uid)?.size)
 
   await drawLine(300)
   // The save still waits.
@@ -115,10 +116,12 @@ test('each user has charts of their own, and what a guest draws goes along with 
   expect(await shown()).toEqual([euro, 1])
   await chart.openSymbol(gold)
   await expect.poll(shown).toEqual([gold, 1])
+  // Hers go up a moment after the sign-in; once somebody else has the page, only when she is back.
+  await expect.poll(() => chartsSent()[0]).toBe(2)
   await signIn(jonas)
   await expect.poll(shown).toEqual([gold, 2])
   expect(await saved()).toBe(1)
-  await expect.poll(() => [mira, jonas].map(({ uid }) => sent.get(uid)?.size)).toEqual([2, 1])
+  await expect.poll(chartsSent).toEqual([2, 1])
 })
 
 test('two pages of the app share a user’s charts, and each follows what is done on the other', async () => {
