@@ -79,6 +79,8 @@ export default defineConfig({
           expect: { poll: { timeout: 10_000 } },
           fileParallelism: true,
           maxWorkers: 4,
+          // Vitest runs projects with different numbers of workers only one after the other.
+          sequence: { groupOrder: 1 },
         },
       },
     ],
