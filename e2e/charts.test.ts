@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { phone } from './browser'
-import { ChartPage, gold } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -28,8 +28,7 @@ async function openFeature(name: string): Promise<void> {
 
 /** A horizontal line, for which one tap is enough. */
 async function drawLine(y: number): Promise<void> {
-  await chart.page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
-  await chart.page.waitForFunction(() => Object(window)._curDrawingToolType === 6)
+  await takeTool(chart.page, 6)
   await hand.tap({ x: 150, y })
 }
 

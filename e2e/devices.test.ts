@@ -122,12 +122,16 @@ test('a start before the server’s list has come sends no old chart up, whateve
   for (const y of [300, 400]) await second.draw(y)
   await expect.poll(async () => (await served())[0].drawList.length).toBe(3)
   await first.wake()
-  standin.control.delay({ path: 'getUserSyncInfo', ms: 2000, times: 1 })
+  standin.control.delay({ path: 'getUserSyncInfo' })
   first = await first.restart(7_200_000)
   await first.chart.choosePeriod('M5')
   // The new bars take a tool out of the hand.
   await first.chart.isLoaded()
   await first.draw(600)
+  await expect
+    .poll(async () => (await first.chart.savedCharts())[0])
+    .toMatchObject({ record: { drawList: { length: 2 } } })
+  standin.control.calm()
   await bothHave(4)
   await expect.poll(async () => (await second.chart.savedCharts())[0].period).toBe('M5')
 })
