@@ -87,12 +87,15 @@ test('a push connection that is dead without a word loses no line', async () => 
   await second.draw(250)
   await bothHave(2)
   isDead = true
-  await first.draw(300)
-  await first.chart.page.waitForTimeout(1500)
-  await second.draw(400)
-  await second.chart.page.waitForTimeout(1500)
-  await first.draw(500)
-  await first.chart.page.waitForTimeout(1500)
+  for (const [device, y] of [
+    [first, 300],
+    [second, 400],
+    [first, 500],
+  ] as const) {
+    const isUp = device.chart.page.waitForResponse(/postUserSyncLine/)
+    await device.draw(y)
+    await isUp
+  }
   standin.control.cut({ socket: 'quote' })
   await bothHave(5)
 })

@@ -255,8 +255,9 @@ test('a live chart stays when nothing is heard of another account’s terms, and
   await chart.hasBars(500)
   await chart.page.route(/trade\/symbol/, (route) => route.abort(), { times: 1 })
   const answered = chart.page.waitForResponse(/trade\/symbol/)
+  const isLost = chart.page.waitForEvent('requestfailed')
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
-  await chart.page.waitForEvent('requestfailed')
+  await isLost
   // Long enough for a chart to be taken away.
   await chart.page.waitForTimeout(300)
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
