@@ -77,7 +77,7 @@ export default defineConfig({
           hookTimeout: 120_000,
           expect: { poll: { timeout: 30_000 } },
           // Whole pages in real time: a busy machine may miss a moment.
-          retry: 2,
+          retry: 1,
           fileParallelism: true,
           maxWorkers: 4,
           // Vitest runs projects with different numbers of workers only one after the other.
