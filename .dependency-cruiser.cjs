@@ -104,7 +104,13 @@ module.exports = {
       name: 'the-chart-does-not-know-the-news',
       severity: 'error',
       from: { path: '^h5_chart/' },
-      to: { path: '^(news|standin)/' },
+      to: { path: '^news/' },
+    },
+    {
+      name: 'the-chart-does-not-know-the-stand-in',
+      severity: 'error',
+      from: { path: '^h5_chart/', pathNot: tests },
+      to: { path: '^standin/' },
     },
     {
       name: 'the-stand-in-knows-only-settings-and-articles',

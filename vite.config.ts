@@ -27,10 +27,13 @@ const enginePictures: Plugin = {
   },
 }
 
-/** A build without a back-end's settings works for the other modes; whoever ships it must know. */
+/**
+ * A build without a back-end's settings works for the other modes; whoever ships it must know. The other commands of
+ * package.json, which npm names here, build only for themselves.
+ */
 const namesMissingSettings: Plugin = {
   name: 'missing-settings',
-  apply: 'build',
+  apply: (_, { command }) => command === 'build' && (process.env.npm_lifecycle_event ?? 'build') === 'build',
   configResolved({ env, logger }) {
     const missing = missingSettings('prod', env)
     if (missing.length > 0) logger.warn(`The mode "prod" has no value for ${missing.join(', ')}.`)

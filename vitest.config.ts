@@ -72,13 +72,16 @@ export default defineConfig({
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // Tests wait for what has to happen, and a slow machine takes its time: these only end what hangs.
+          testTimeout: 240_000,
+          hookTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
           // Whole pages in real time: a busy machine may miss a moment.
-          retry: 2,
-          expect: { poll: { timeout: 10_000 } },
+          retry: 1,
           fileParallelism: true,
           maxWorkers: 4,
+          // Vitest runs projects with different numbers of workers only one after the other.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

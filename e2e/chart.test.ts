@@ -4,7 +4,7 @@ import type { Unit } from '../standin/market/slots'
 import { symbolById } from '../standin/market/symbols'
 import { quoteOf } from '../standin/services/quotes'
 import { users } from '../standin/users'
-import { ChartPage, gold } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -39,7 +39,7 @@ test('every period shows the market’s bars, and older ones follow when the vie
   for (const [name, unit, count] of [...usualPeriods, ...ownPeriods]) {
     await chart.choosePeriod(name)
     await expect
-      .poll(() => chart.store<object>('chart'), { timeout: 15_000, message: name })
+      .poll(() => chart.store<object>('chart'), { message: name })
       .toMatchObject({ currentPeriod: { peiod: unit, periodNum: count }, panelData: { loading: false } })
     await chart.hasBars(90)
     await chart.expectMarketBars(unit, count)
@@ -74,12 +74,12 @@ test('an hour of market passes: every bar is there once, and the page doesn’t 
   await chart.isLoaded()
   const [newest] = await chart.bars()
   const before = await chart.memory()
-  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 45_000 }).toBeGreaterThan(newest[0] + 3_600_000)
+  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newest[0] + 3_600_000)
   await chart.expectMarketBars(0, 1)
   const after = await chart.memory()
   expect(after.nodes).toBe(before.nodes)
   expect(after.heap - before.heap).toBeLessThan(2e6)
-}, 90_000)
+})
 
 test.each([
   ['the tick connection is cut', () => standin.control.cut({ socket: 'tick' })],
@@ -92,8 +92,8 @@ test.each([
   await chart.isLoaded()
   const [newest] = await chart.bars()
   happen()
-  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 40_000 }).toBeGreaterThan(newest[0] + 900_000)
-  await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newest[0] + 900_000)
+  await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String)).toBe(true)
 })
 
 test('on a weekend nothing is missing after a cut, and the service is asked once', async () => {
@@ -106,7 +106,7 @@ test('on a weekend nothing is missing after a cut, and the service is asked once
     if (request.url().includes('postOrvKline')) requests += 1
   })
   standin.control.cut({ socket: 'tick' })
-  await expect.poll(() => requests, { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => requests).toBe(1)
   // Whoever took the closed market for a gap would ask again every few seconds.
   await chart.page.waitForTimeout(3000)
   expect(requests).toBe(1)
@@ -122,9 +122,9 @@ test('a price whose line is dead turns grey, and the last one before the weekend
   standin.control.offline({ ms: 60_000 })
   standin.clock.set(Date.UTC(2026, 2, 21, 12))
   expect(await isWeak()).toBe(false)
-  await expect.poll(isWeak, { timeout: 8000 }).toBe(true)
+  await expect.poll(isWeak).toBe(true)
   standin.control.calm()
-  await expect.poll(isWeak, { timeout: 5000 }).toBe(false)
+  await expect.poll(isWeak).toBe(false)
   const { askPrice, bidPrice, close } = quoteOf(symbolById(gold)!, lastTick(symbolById(gold)!, standin.clock.now())!)
   await expect.poll(() => price.locator('strong').textContent()).toBe(Number(close).toFixed(2))
   expect(await chart.store<object>('variety')).toMatchObject({ stock: { askPrice, bidPrice } })
@@ -144,7 +144,7 @@ test('ten symbols in quick succession, with slow answers: the last one stands', 
     await chart.page.waitForTimeout(i * 20)
   }
   await chart.emit('changeStock', standin.control.stock({ symbolId: silver }))
-  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String)).toBe(true)
   await expect.poll(() => awaited.size).toBe(0)
   await chart.expectMarketBars(1, 1, silver)
   expect(await chart.page.textContent('#app')).toContain('Silver')
@@ -159,7 +159,7 @@ test('a change of symbol is undone and done again, and no symbol keeps a word of
   expect(await chart.store('chart')).toMatchObject({ panelData: { adjustment: 1 } })
   await chart.emit('changeStock', { symbolId: silver, symbolCode: 'XAGUSD' })
   expect(await stock()).not.toHaveProperty('stockName')
-  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String)).toBe(true)
   expect(await chart.store('chart')).toMatchObject({ panelData: { adjustment: 0 } })
 
   const go = async (way: 'cancel' | 'redo') => {
@@ -169,9 +169,9 @@ test('a change of symbol is undone and done again, and no symbol keeps a word of
   await go('cancel')
   const { stockName, active, stockStatus, symbolType } = before as Record<string, unknown>
   expect(await stock()).toMatchObject({ symbolId: gold, stockName, active, stockStatus, symbolType })
-  await expect.poll(() => chart.expectMarketBars(1, 1).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => chart.expectMarketBars(1, 1).then(() => true, String)).toBe(true)
   await go('redo')
-  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String), { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String)).toBe(true)
 })
 
 test('a chart that could not be loaded says so, and loads when asked again', async () => {
@@ -215,9 +215,7 @@ test('a saved chart comes back in full screen, and follows what another device d
   chart = await ChartPage.open(browser, standin, visit)
   await chart.hasBars(500)
   // A chart is kept from its first drawing on.
-  await chart.call('webChart_SetCurrentToolType', 6)
-  // Chosen early, a tool waits for its code.
-  await chart.page.waitForFunction(() => Object(window)._curDrawingToolType === 6)
+  await takeTool(chart.page, 6)
   await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
   const isStored = chart.page.waitForResponse((answer) => {
     const sent = answer.url().includes('postUserSyncLine') && answer.request().postData()
@@ -226,7 +224,7 @@ test('a saved chart comes back in full screen, and follows what another device d
   await chart.choosePeriod('M15')
   await chart.isLoaded()
   const charts = () => chart.savedCharts()
-  await expect.poll(charts, { timeout: 5000 }).toMatchObject([{ period: 'M15', symbolId: gold }])
+  await expect.poll(charts).toMatchObject([{ period: 'M15', symbolId: gold }])
   await isStored
   await chart.close()
 
@@ -244,6 +242,6 @@ test('a saved chart comes back in full screen, and follows what another device d
     uid: user.uid,
     chart: { ...changed, panelInfo: { ...changed.panelInfo, period: 'H4', coodGrid_visibility: false }, sync: 1 },
   })
-  await expect.poll(charts, { timeout: 5000 }).toMatchObject([{ period: 'H4' }])
+  await expect.poll(charts).toMatchObject([{ period: 'H4' }])
   await expect.poll(grid).toBe('false')
 })

@@ -127,13 +127,13 @@ export class ChartPage {
   }
 
   async hasBars(count = 100): Promise<void> {
-    await expect.poll(async () => (await this.bars()).length, { timeout: 15_000 }).toBeGreaterThanOrEqual(count)
+    await expect.poll(async () => (await this.bars()).length).toBeGreaterThanOrEqual(count)
   }
 
   /** Its first page is there, and no other is on its way. */
   async isLoaded(): Promise<void> {
     await expect
-      .poll(() => this.store<object>('chart'), { timeout: 15_000 })
+      .poll(() => this.store<object>('chart'))
       .toMatchObject({ panelData: { loading: false, initLoaded: true } })
   }
 
@@ -235,6 +235,12 @@ export class ChartPage {
   }
 
   close = () => this.page.close()
+}
+
+/** Takes a drawing tool in hand. Settles once its code has come, and the next tap draws. */
+export async function takeTool(page: Page, tool: number): Promise<void> {
+  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
+  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
 }
 
 /** A test that fails before it comes to await an answer leaves the page's end unheard, and that would fail its retry, too. */

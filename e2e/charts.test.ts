@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { phone } from './browser'
-import { ChartPage, gold } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -28,8 +28,7 @@ async function openFeature(name: string): Promise<void> {
 
 /** A horizontal line, for which one tap is enough. */
 async function drawLine(y: number): Promise<void> {
-  await chart.page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
-  await chart.page.waitForFunction(() => Object(window)._curDrawingToolType === 6)
+  await takeTool(chart.page, 6)
   await hand.tap({ x: 150, y })
 }
 
@@ -90,6 +89,7 @@ test('each user has charts of their own, and what a guest draws goes along with 
   })
   const signIn = ({ uid, token }: (typeof users)[number]) => chart.call('login', JSON.stringify({ uid, token }))
   const saved = async () => (await chart.savedCharts()).length
+  const chartsSent = () => [mira, jonas].map(({ uid }) => sent.get(uid)?.size)
 
   await drawLine(300)
   // The save still waits.
@@ -115,10 +115,12 @@ test('each user has charts of their own, and what a guest draws goes along with 
   expect(await shown()).toEqual([euro, 1])
   await chart.openSymbol(gold)
   await expect.poll(shown).toEqual([gold, 1])
+  // Hers go up a moment after the sign-in; once somebody else has the page, only when she is back.
+  await expect.poll(() => chartsSent()[0]).toBe(2)
   await signIn(jonas)
   await expect.poll(shown).toEqual([gold, 2])
   expect(await saved()).toBe(1)
-  await expect.poll(() => [mira, jonas].map(({ uid }) => sent.get(uid)?.size)).toEqual([2, 1])
+  await expect.poll(chartsSent).toEqual([2, 1])
 })
 
 test('two pages of the app share a user’s charts, and each follows what is done on the other', async () => {

@@ -3,7 +3,7 @@ import type { BrowserContext } from 'playwright'
 import { expect } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { phone } from './browser'
-import { ChartPage } from './chartPage'
+import { ChartPage, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, standin } from './stage'
 
@@ -46,8 +46,7 @@ export class Device {
 
   /** A horizontal line, or another drawing for which one tap is enough. */
   async draw(y: number, tool = line): Promise<void> {
-    await this.chart.page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
-    await this.chart.page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+    await takeTool(this.chart.page, tool)
     await this.tap(y)
   }
 
@@ -102,7 +101,7 @@ export async function startTwo(): Promise<[Device, Device]> {
 
 /** All have the same lines, and so has the server. */
 export async function allHave(count: number, [first, ...others]: readonly Device[]): Promise<void> {
-  await expect.poll(async () => (await first.lines()).length, { timeout: 15_000 }).toBe(count)
-  for (const { lines } of others) await expect.poll(lines, { timeout: 15_000 }).toEqual(await first.lines())
+  await expect.poll(async () => (await first.lines()).length).toBe(count)
+  for (const { lines } of others) await expect.poll(lines).toEqual(await first.lines())
   await expect.poll(async () => (await served())[0].drawList.filter(({ type }) => type === line).length).toBe(count)
 }

@@ -29,12 +29,14 @@ const switchSync = async (isOn: boolean) => {
 }
 
 test('a chart that is begun before the list has come gives way to the one that its user has, with what was drawn on it', async () => {
-  standin.control.delay({ path: 'getUserSyncInfo', ms: 3000, times: 2 })
+  standin.control.delay({ path: 'getUserSyncInfo' })
   const third = await Device.start()
   expect(await third.lines()).toEqual([])
   await third.chart.choosePeriod('M5')
   await third.chart.isLoaded()
   await third.draw(300)
+  await expect.poll(async () => (await third.chart.savedCharts()).length).toBe(1)
+  standin.control.calm()
   await bothHave(2)
   await expect.poll(third.lines).toEqual(await first.lines())
   expect((await served()).length).toBe(1)
@@ -105,9 +107,10 @@ test('a chart that was deleted while the tablet was closed stays deleted when so
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     return $pinia._s.get('chart').deleteChart(chart)
   }, name)
-  standin.control.delay({ path: 'getUserSyncInfo', ms: 1500, times: 1 })
+  standin.control.delay({ path: 'getUserSyncInfo' })
   second = await Device.start({ context })
   expect((await second.lines()).length).toBe(1)
+  standin.control.calm()
   await expect.poll(second.lines).toEqual([])
   await second.chart.hasBars()
   await second.draw(300)
@@ -180,7 +183,7 @@ test('lines drawn on a shared chart while Sync is off are there when it is on ag
 
 test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {
   const [{ name }] = await served()
-  standin.control.delay({ path: 'postUserSyncLine', ms: 1500, times: 1 })
+  standin.control.delay({ path: 'postUserSyncLine' })
   const isOnItsWay = first.chart.page.waitForRequest(/postUserSyncLine/)
   await first.draw(300)
   await isOnItsWay
@@ -189,8 +192,9 @@ test('a chart that is deleted while it goes up stays deleted, until somebody dra
     return $pinia._s.get('chart').deleteChart(chart)
   }, name)
   expect(await served()).toEqual([])
-  await first.chart.page.waitForResponse(/postUserSyncLine/)
-  await first.chart.page.waitForResponse(/putEnableSyncName/)
+  const areAnswered = [/postUserSyncLine/, /putEnableSyncName/].map((call) => first.chart.page.waitForResponse(call))
+  standin.control.calm()
+  await Promise.all(areAnswered)
   const saved = () => Promise.all([first, second].map(async ({ chart }) => (await chart.savedCharts()).length))
   expect([await served(), await saved()]).toEqual([[], [0, 0]])
   await second.draw(400)

@@ -87,12 +87,15 @@ test('a push connection that is dead without a word loses no line', async () => 
   await second.draw(250)
   await bothHave(2)
   isDead = true
-  await first.draw(300)
-  await first.chart.page.waitForTimeout(1500)
-  await second.draw(400)
-  await second.chart.page.waitForTimeout(1500)
-  await first.draw(500)
-  await first.chart.page.waitForTimeout(1500)
+  for (const [device, y] of [
+    [first, 300],
+    [second, 400],
+    [first, 500],
+  ] as const) {
+    const isUp = device.chart.page.waitForResponse(/postUserSyncLine/)
+    await device.draw(y)
+    await isUp
+  }
   standin.control.cut({ socket: 'quote' })
   await bothHave(5)
 })
@@ -122,12 +125,16 @@ test('a start before the server’s list has come sends no old chart up, whateve
   for (const y of [300, 400]) await second.draw(y)
   await expect.poll(async () => (await served())[0].drawList.length).toBe(3)
   await first.wake()
-  standin.control.delay({ path: 'getUserSyncInfo', ms: 2000, times: 1 })
+  standin.control.delay({ path: 'getUserSyncInfo' })
   first = await first.restart(7_200_000)
   await first.chart.choosePeriod('M5')
   // The new bars take a tool out of the hand.
   await first.chart.isLoaded()
   await first.draw(600)
+  await expect
+    .poll(async () => (await first.chart.savedCharts())[0])
+    .toMatchObject({ record: { drawList: { length: 2 } } })
+  standin.control.calm()
   await bothHave(4)
   await expect.poll(async () => (await second.chart.savedCharts())[0].period).toBe('M5')
 })

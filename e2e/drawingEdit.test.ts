@@ -1,19 +1,12 @@
 /** A drawing in a trader's hand: drawn, changed from its bar and its settings, copied, and taken away. */
-import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
-import { ChartPage } from './chartPage'
+import { ChartPage, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
 setStage()
-
-/** Settles once the tool's code has come, and the next tap draws. */
-async function takeTool(page: Page, tool: number): Promise<void> {
-  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
-  await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(tool)
-}
 
 test('a retracement is recoloured, undone, styled, kept as a template, copied and deleted', async () => {
   const chart = await ChartPage.open(browser, standin, {

@@ -44,7 +44,7 @@ test('averages since the day began load its first bars, past a failure, and leav
   await add(T.INDEX_TREND_TWAP, T.INDEX_PROFILES_VWAP)
   expect(await newestValues()).toEqual([Number.NaN, Number.NaN])
 
-  await expect.poll(async () => (await newestValues()).every(Number.isFinite), { timeout: 15_000 }).toBe(true)
+  await expect.poll(async () => (await newestValues()).every(Number.isFinite)).toBe(true)
   // Midnight in New York.
   const today = (await chart.bars()).filter(([t]) => t >= Date.UTC(2026, 2, 18, 4))
   const mean = today.reduce((sum, [, ...prices]) => sum + prices.reduce((a, b) => a + b) / 4, 0) / today.length
@@ -116,7 +116,7 @@ test('older bars that a service in trouble refuses are asked for now and then, h
   const newest = async () => (await chart.bars())[0][0]
   const before = await newest()
   await chart.scrollBack(-510)
-  await expect.poll(newest, { timeout: 5000 }).toBeGreaterThan(before)
+  await expect.poll(newest).toBeGreaterThan(before)
   await chart.scrollBack(990)
   await chart.page.unroute('**/postOrvKline*')
   await hand.swipe(swipe, 100, 100)
@@ -127,7 +127,7 @@ test('gold opens its first bar on the Sunday on which New York’s clocks go for
   const opening = Date.UTC(2026, 2, 8, 22)
   await openAt(opening - 14_000)
   expect((await chart.bars())[0][0]).toBe(Date.UTC(2026, 2, 6, 21))
-  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 30_000 }).toBe(opening)
+  await expect.poll(async () => (await chart.bars())[0][0]).toBe(opening)
   await chart.expectMarketBars(unit.hour, 1)
 })
 
@@ -142,7 +142,7 @@ test('a weekly bar has all of its volume after midnight, as a fresh load has it'
     const week = { peiod: unit.week, period: unit.week, periodNum: 1, size: 1, symbolId: bitcoin, type: 0 } as const
     return standardPage(week, now, now).vt[0]
   }
-  await expect.poll(() => standin.clock.now(), { timeout: 20_000 }).toBeGreaterThan(midnight + 3000)
+  await expect.poll(() => standin.clock.now()).toBeGreaterThan(midnight + 3000)
   const [shown, expected] = [await volume(), marketVolume()]
   expect(shown / expected).toBeCloseTo(1, 3)
 })
@@ -174,8 +174,9 @@ test('each period comes back to the place at which it was left', async () => {
   for (const period of ['H1', 'M5', 'H1', 'M5', 'H1']) places.push(await visit(period))
   expect(places).toEqual([hours, minutes, hours, minutes, hours])
   // Who chooses the next one before the bars are there has been nowhere.
-  standin.control.delay({ ms: 1000, path: 'postOrvKline', times: 1 })
+  standin.control.delay({ path: 'postOrvKline', times: 1 })
   await chart.choosePeriod('M5')
   await visit('H4')
+  standin.control.calm()
   expect(await visit('M5')).toBe(minutes)
 })

@@ -59,15 +59,18 @@ test('who signs in after another user without an account has none, and sees no o
 test('a symbol opens though the account changes meanwhile, and stays away once the host has left it', async () => {
   const [{ uid, token, accounts }] = users
   const [{ id, bindId, token: orvToken }] = accounts
-  standin.control.delay({ ms: 600, path: 'trade/symbol', times: 3 })
+  standin.control.delay({ path: 'trade/symbol' })
   const chart = await ChartPage.open(browser, standin)
   await chart.call('login', JSON.stringify({ uid, token, acctId: String(id), bindId, orvToken }))
+  standin.control.calm()
   await chart.hasBars(500)
 
+  standin.control.delay({ path: 'trade/symbol' })
   const asked = chart.page.waitForRequest(/trade\/symbol/)
   await chart.openSymbol('562512062912135168')
   const request = await asked
   await chart.call('exitChart')
+  standin.control.calm()
   await request.response()
   // Long enough for a symbol to open.
   await chart.page.waitForTimeout(200)
@@ -187,12 +190,14 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
   const [user] = users
   const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
   await chart.hasBars(500)
-  standin.control.delay({ ms: 3000, path: 'postUserSyncLine', times: 1 })
+  standin.control.delay({ path: 'postUserSyncLine' })
   const older = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.switchGrid()
   await older
   const newer = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.choosePeriod('H4')
+  await expect.poll(async () => (await chart.savedCharts())[0]).toMatchObject({ period: 'H4' })
+  standin.control.calm()
   for (const request of [await newer, await older]) await request.response()
   // Long enough for an answer to change the charts.
   await chart.page.waitForTimeout(200)

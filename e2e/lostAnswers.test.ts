@@ -2,6 +2,7 @@
  * Answers that are late or lost. One tap is one position, and nobody hears of a failure that isn't one. Nobody trades on what
  * the page doesn't know, nor is shut out for good by what it wasn't told.
  */
+import type { Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import type { Account } from '../standin/users'
@@ -84,6 +85,32 @@ test('an order that was carried out is a success, whatever became of its answer'
   await expect.poll(() => told).toEqual([0, 0, 0])
   await pass(1)
   await expect.poll(() => buy().isEnabled()).toBe(true)
+})
+
+test('an order without answer and push is found, also when another account has had one of the same number', async () => {
+  const [own, next] = trader.user!.accounts
+  const isOpen = () => expect.poll(() => buy().getAttribute('aria-disabled')).toBe(null)
+  await change(next)
+  // Here all accounts of a user count their orders together.
+  const countAhead = async (route: Route) => {
+    const response = await route.fetch()
+    const answer = await response.json()
+    answer.data.orderId += 1
+    await route.fulfill({ response, json: answer })
+  }
+  await chart.page.route('**/trade/order', countAhead, { times: 1 })
+  await chart.tapSeen(buy())
+  await expect.poll(() => told).toEqual([0])
+  await change(own)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await isOpen()
+  await holdClock()
+  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+  standin.control.cut({ socket: 'quote' })
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(1)
+  await pass(16)
+  await expect.poll(() => told).toEqual([0, 0])
 })
 
 test('an order that never arrived fails after a minute, and no sooner than the orders can be seen', async () => {

@@ -457,7 +457,7 @@ test('the stand-in host shows both pages with living prices and answers them', a
   await page.evaluate('updateData(\'{"dark":0}\')')
   await expect.poll(ground).toBe('rgb(255, 255, 255)')
   const before = await price()
-  await expect.poll(price, { timeout: 10_000 }).not.toBe(before)
+  await expect.poll(price).not.toBe(before)
   await page.selectOption('#page', 'analystNewsDetail.html')
   await news.locator('#news_quo canvas').waitFor()
   await news.locator('.shear_btapp').tap()

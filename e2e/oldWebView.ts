@@ -1,6 +1,6 @@
 /**
- * A web view of 2019: Chromium 75, with the screen and the touch of a phone. A package brings it, packed. Today's Playwright
- * can't drive it, but it speaks the same protocol.
+ * The oldest web view that the page is for: Chromium 69, with the screen and the touch of a phone. A package brings it,
+ * packed. Today's Playwright can't drive it, but it speaks the same protocol.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -14,8 +14,8 @@ import type { CDPSession } from 'playwright'
 import { phone } from './browser'
 
 const packages = new URL('../node_modules/', import.meta.url)
-const packed = new URL('chrome-aws-lambda/bin/chromium-75.0.3738.0.br', packages)
-const folder = new URL('.cache/chromium-75/', packages)
+const packed = new URL('chrome-aws-lambda/bin/chromium-69.0.3494.0.br', packages)
+const folder = new URL('.cache/chromium-69/', packages)
 
 /** It was built for these machines alone. */
 export const runsHere = process.platform === 'linux' && process.arch === 'x64'

@@ -223,6 +223,31 @@ test('nobody trades at a dead price, and the first tap on what looks open counts
     await expect.poll(() => outcomes().at(-1)).toMatchObject({ state: 0, data: { symbolId } })
   }
   expect(outcomes()).toHaveLength(3)
+
+  const { x, y, width, height } = (await buy.boundingBox())!
+  // A busy page shows the first price late: until then the trader sees none, and two grey sides.
+  standin.control.hold(silence)
+  standin.control.fail({ path: 'getSnapshot', status: 503 })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: '5602' }))
+  const price = page.locator('.quick-trade .buy .num')
+  await expect.poll(() => price.textContent()).toBe('---')
+  expect((await colours()).size).toBe(1)
+  await price.evaluate((price) => {
+    const news = new MutationObserver(() => {
+      news.disconnect()
+      Object(window).tellTest('busy')
+      for (const end = performance.now() + 2000; performance.now() < end; );
+    })
+    news.observe(price, { childList: true, characterData: true, subtree: true })
+  })
+  standin.control.calm()
+  await expect.poll(() => told.at(-1)?.[0], { interval: 10 }).toBe('busy')
+  await page.waitForTimeout(600)
+  await (await Hand.on(page)).tap({ x: x + width / 2, y: y + height / 2 })
+  await page.waitForTimeout(300)
+  expect(outcomes()).toHaveLength(3)
+  await buy.tap()
+  await expect.poll(outcomes).toHaveLength(4)
 })
 
 test('the form also serves the trading account: an order can wait there for its price', async () => {

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { users } from '../standin/users'
 import { phone } from './browser'
+import { takeTool } from './chartPage'
 import { browser, setStage, standin } from './stage'
 
 setStage()
@@ -45,9 +46,7 @@ test.each(folders)('the built page in %s starts from a local file, and what come
       ),
     )
   await expect.poll(() => page.evaluate(differingTexts, spanish)).toEqual([])
-  await page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
-  // A tool is chosen once the tools have come.
-  await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(6)
+  await takeTool(page, 6)
   expect(failures).toEqual([])
 })
 

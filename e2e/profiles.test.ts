@@ -42,7 +42,7 @@ test('what the engine asks for by message arrives in its data', async () => {
       const count = (entries: object[]) => entries.filter(isDone).length
       return [data.range.volume?.length, count(data.list.timeDataList), count(data.delta.deltaMap)]
     })
-  await expect.poll(arrived, { timeout: 15_000 }).toEqual([24, 45, 45])
+  await expect.poll(arrived).toEqual([24, 45, 45])
 })
 
 test('the bars show their footprints, which follow the ticks and the settings', async () => {
@@ -103,7 +103,7 @@ test('volume deltas are known for every bar, and their sum goes on from bar to b
         Object(window).volumnDistributionData[name].cvdMap.map(({ o, c }: { o?: number; c?: number }) => ({ o, c })),
       name,
     )
-  await expect.poll(async () => (await sums()).filter(({ c }) => c === undefined).length, { timeout: 15_000 }).toBe(0)
+  await expect.poll(async () => (await sums()).filter(({ c }) => c === undefined).length).toBe(0)
   const bars = await sums()
   const restarts = bars.slice(1, -1).filter(({ o }, i) => o !== bars[i + 2].c)
   expect(restarts, 'one a week').toEqual(restarts.map(() => expect.objectContaining({ o: 0 })))
@@ -148,5 +148,5 @@ test('every kind of volume profile holds the volume of its bars', async () => {
   // A tick may arrive before the answer that doesn't know of it yet.
   const one = expect.closeTo(1, 4)
   const sorted = async () => (await shares()).sort((a, b) => a.length - b.length)
-  await expect.poll(sorted, { timeout: 20_000 }).toEqual([[one], [one], [one, 1, 1], [one, 1, 1], [one, 1, 1]])
+  await expect.poll(sorted).toEqual([[one], [one], [one, 1, 1], [one, 1, 1], [one, 1, 1]])
 })

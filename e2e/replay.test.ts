@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
-import { ChartPage } from './chartPage'
+import { ChartPage, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -24,6 +24,13 @@ interface ReplayFacts {
 }
 const replay = () => chart.store<ReplayFacts>('replay')
 
+/** ms from one bar to the next. Around a market's closing hour, and over a weekend, it is another. */
+async function barLength(): Promise<number> {
+  const starts = (await chart.bars()).map(([start]) => start)
+  const lengths = starts.slice(1).map((start, i) => starts[i] - start)
+  return lengths.sort((a, b) => a - b)[lengths.length >> 1]
+}
+
 /** What the user would miss: the chart's name and share link, its period, and the lines on it. */
 async function liveChart() {
   const { panelData, currentPeriod } = await chart.store<{
@@ -41,10 +48,9 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
   const { page } = chart
   const hand = await Hand.on(page)
   await chart.choosePeriod('M5')
-  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(fiveMinutes)
+  await expect.poll(barLength).toBe(fiveMinutes)
   const drawLine = async (y: number) => {
-    await page.evaluate(() => Object(window).webChart_SetCurrentToolType(6))
-    await page.waitForFunction(() => Object(window)._curDrawingToolType === 6)
+    await takeTool(page, 6)
     await hand.tap({ x: 150, y })
   }
   await drawLine(300)
@@ -67,7 +73,7 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
 
   await chart.choosePeriod('M15')
   await chart.tapSeen(page.getByText('Got it'))
-  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(3 * fiveMinutes)
+  await expect.poll(barLength).toBe(3 * fiveMinutes)
   expect((await chart.bars())[0][0]).toBeLessThan(startTime)
 
   await chart.call('getHasDialog')
@@ -172,9 +178,10 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
 
   await tool('Training').tap()
   await page.getByText('Past 6M').tap()
-  standin.control.delay({ ms: 500, path: 'symbol/rate', times: 1 })
+  standin.control.delay({ path: 'symbol/rate' })
   await page.getByText('Confirm', { exact: true }).tap()
   await page.locator('.first-load').waitFor()
+  standin.control.calm()
   await expect.poll(async () => new Date((await replay()).startTime).getUTCMonth()).toBe(8)
   await expect.poll(async () => (await replay()).replayState).toBe(1)
 
@@ -198,7 +205,7 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
 
   await chart.choosePeriod('H4')
   await chart.tapSeen(page.getByText('Got it'))
-  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(4 * 3_600_000)
+  await expect.poll(barLength).toBe(4 * 3_600_000)
   await tool('Start Replay').tap()
   await tool('Pause Replay').waitFor()
   await chart.tapSeen(tool('Stop Replay'))
@@ -286,20 +293,24 @@ test('a finger trains on what the service picks, after a look at a test, too, an
   await tool.getByText('Training').waitFor()
 })
 
-/** The page takes silence for a lost answer sooner than usual. */
-const loseSoon = () =>
-  chart.page.evaluate(() => {
-    const { setTimeout: wait } = window
-    const sooner = (run: () => void, ms?: number, ...given: []) => wait(run, ms === 15_000 ? 3000 : ms, ...given)
-    Object.assign(window, { setTimeout: sooner })
-  })
+/** Where the page would wait for so many ms, it waits for others. */
+const changeWaits = (usual: number, others: number) =>
+  chart.page.evaluate(
+    ([from, to]) => {
+      const { setTimeout: wait } = window
+      const changed = (run: () => void, ms?: number, ...given: []) => wait(run, ms === from ? to : ms, ...given)
+      Object.assign(window, { setTimeout: changed })
+    },
+    [usual, others],
+  )
 
 test('a replay is saved, and taken up again where it was; what a lost answer costs works the next time', async () => {
   const { page } = chart
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
-  await loseSoon()
-  const lose = (path: string) => standin.control.delay({ ms: 20_000, path, times: 1 })
+  // Silence is taken for a lost answer sooner than usual.
+  await changeWaits(15_000, 3000)
+  const lose = (path: string) => standin.control.delay({ path, times: 1 })
   const start = page.getByLabel('Start Replay')
   const isBusy = (name: string) => page.getByLabel(name).getAttribute('aria-busy')
   const before = await chart.bars()
@@ -359,7 +370,7 @@ test('the finished replay comes into the history with all of its orders, and ope
     const [{ orderId, ticketAmount }] = orders.holdList
     await orders.closeOrder({ orderId, ticketAmount: ticketAmount / 2 })
   })
-  standin.control.delay({ ms: 1500, path: 'closeOrderBatch' })
+  standin.control.delay({ path: 'closeOrderBatch' })
   await chart.tapSeen(page.getByLabel('Stop Replay'))
   // The trader doesn't wait for the result.
   await page.locator('.sheet-head').getByLabel('Close').tap()
@@ -367,6 +378,8 @@ test('the finished replay comes into the history with all of its orders, and ope
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
   // The service doesn't know all of it yet when the list opens.
+  await page.locator('.sheet .row').first().waitFor()
+  standin.control.calm()
   await page.locator('.sheet .row', { hasText: 'Just now' }).getByText('Open Chart').tap()
   const trades = async () => {
     type Order = Record<'orderType' | 'uniqueCode' | 'digits' | 'checkFlag', unknown>
@@ -386,8 +399,13 @@ test('a training’s result counts every order, however late or lost what the se
   await page.getByLabel('Pause Replay').waitFor()
   standin.control.delay({ ms: 700, path: 'addOrder' })
   standin.control.fail({ status: 503, path: 'closeOrderBatch' })
-  // No other bar comes before the stop.
+  // No other bar comes before the stop, and after a second failure nothing but a tap has the page try again.
   await chart.emit('replay_pause')
+  await changeWaits(2000, 600_000)
+  let failures = 0
+  page.on('response', (answer) => {
+    if (answer.status() === 503) failures++
+  })
   /** Two orders open, one closes, and the replay is stopped in the same moment. */
   const profit = await page.evaluate(async () => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
@@ -408,6 +426,7 @@ test('a training’s result counts every order, however late or lost what the se
     expect.stringContaining('-- / -- lots'),
   ])
 
+  await expect.poll(() => failures).toBe(2)
   standin.control.calm()
   await again.tap()
   await expect.poll(() => row('Trades')).toContain('2 / 2.00 lots')
@@ -463,10 +482,15 @@ test('a replay tells no price of today, in full screen or outside, whether it kn
     return [quick, ...prices].flat()
   }
   const unknown = ['---', ...Array(7).fill('--')]
+  standin.control.delay({ path: 'symbol/rate' })
   standin.control.fail({ status: 500, path: 'symbol/rate', times: 1 })
+  const asked = page.waitForRequest(/symbol\/rate/)
   await chart.askScreen('toReplay')
+  await asked
   expect(await shown()).toEqual(unknown)
-  await page.getByText('Unable to load the specification').waitFor()
+  const isTold = page.getByText('Unable to load the specification').waitFor()
+  standin.control.calm()
+  await isTold
   expect(await shown()).toEqual(unknown)
 
   // Another period is another try.
@@ -484,7 +508,7 @@ test('a replay tells no price of today, in full screen or outside, whether it kn
 test('within the newest bar of a longer period a replay goes on, and asks for no volumes of its future', async () => {
   const { page } = chart
   await chart.choosePeriod('M1')
-  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(60_000)
+  await expect.poll(barLength).toBe(60_000)
   await chart.hasBars(500)
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
@@ -514,7 +538,7 @@ test('within the newest bar of a longer period a replay goes on, and asks for no
   })
   await chart.choosePeriod('D1')
   await chart.tapSeen(page.getByText('Got it'))
-  await expect.poll(async () => (await chart.bars())[0][0] - (await chart.bars())[1][0]).toBe(24 * 3_600_000)
+  await expect.poll(barLength).toBe(24 * 3_600_000)
   await expect.poll(() => latest.size).toBe(5)
   const { replayTime } = await chart.store<{ replayTime: number }>('replay')
   expect([...latest.values()]).toEqual(Array(5).fill(replayTime))

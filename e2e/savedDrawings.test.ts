@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { phone } from './browser'
+import { takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -47,9 +48,7 @@ const drawings = () =>
   )
 
 async function draw(tool: number, ...places: { x: number; y: number }[]): Promise<void> {
-  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
-  // Right after the start, its code is still on its way.
-  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+  await takeTool(page, tool)
   for (const place of places) await hand.tap(place)
 }
 

@@ -2,7 +2,7 @@
 import type { Locator, Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
-import { ChartPage, gold } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { browser, setStage, standin } from './stage'
 
 const bitcoin = '5701'
@@ -144,8 +144,7 @@ test('on a slow line the last tap counts, with a sign that it does, and nothing 
   expect([await goBack(), await goBack()]).toEqual([true, false])
   await letThrough()
 
-  await page.evaluate(() => Object(window).webChart_SetCurrentToolType(9))
-  await page.waitForFunction(() => Object(window)._curDrawingToolType === 9)
+  await takeTool(page, 9)
   for (const x of [80, 200]) await page.touchscreen.tap(x, 300)
   await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
   await sign.waitFor()
@@ -224,8 +223,7 @@ test('on a small phone the palette and the settings of a drawing keep their cont
         }).length,
     )
   for (const tool of [17, 23]) {
-    await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
-    await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+    await takeTool(page, tool)
     for (const [x, y] of [
       [60, 250],
       [200, 300],
@@ -251,5 +249,10 @@ test('on a small phone the palette and the settings of a drawing keep their cont
     await chart.call('updateData', JSON.stringify({ lang }))
     await expect.poll(() => keys.textContent()).not.toBe(before)
     expect(await keys.evaluate((row) => row.scrollWidth - row.clientWidth), lang).toBe(0)
+    await keys.locator('.title').last().tap()
+    const menu = await page.locator('.menu').boundingBox()
+    expect([menu!.x >= 0, menu!.x + menu!.width <= 320], lang).toEqual([true, true])
+    await page.touchscreen.tap(160, 630)
+    await page.locator('.menu').waitFor({ state: 'detached' })
   }
 })

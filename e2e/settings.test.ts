@@ -74,7 +74,7 @@ test('a habit, a switch and a theme change the chart, and undo takes each back; 
   await page.getByRole('switch', { name: 'Show Grid Lines' }).tap()
   await expect.poll(panel).toMatchObject({ grid: !before.grid })
   const isGridSaved = async () => Object((await chart.savedCharts())[0]?.record).panelInfo?.coodGrid_visibility
-  await expect.poll(isGridSaved, { timeout: 3000 }).toBe(!before.grid)
+  await expect.poll(isGridSaved).toBe(!before.grid)
 
   await page.getByText('Theme and Colors').tap()
   await page.getByText('Chart Theme').tap()

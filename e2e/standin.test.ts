@@ -13,7 +13,7 @@ async function openHost(): Promise<{ host: Page; chart: Frame }> {
     const frame = host.frames().find((known) => known.url().includes('/chart/'))
     return frame?.evaluate(() => document.readyState === 'complete' && 'env' in window).catch(() => false)
   }
-  await expect.poll(chart, { timeout: 10_000 }).toBe(true)
+  await expect.poll(chart).toBe(true)
   // The host opens its symbol by itself.
   await host.locator('#talk li.app').filter({ hasText: 'openChart' }).first().waitFor()
   return { host, chart: host.frames().find((known) => known.url().includes('/chart/'))! }

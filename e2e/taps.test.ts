@@ -1,7 +1,7 @@
 /** What a tap means when the page changes under the finger: what the trader saw, and quick taps each count. */
 import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
-import { users } from '../standin/users'
+import { call, trader } from '../standin/testing'
 import { ChartPage } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
@@ -11,8 +11,7 @@ let hand: Hand
 setStage()
 
 async function open(more?: Record<string, string>): Promise<void> {
-  const [user] = users
-  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more })
+  chart = await ChartPage.open(browser, standin, { ...trader, more })
   await chart.hasBars()
   hand = await Hand.on(chart.page)
   // The tips of a first visit go.
@@ -20,7 +19,11 @@ async function open(more?: Record<string, string>): Promise<void> {
 }
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
-const middleOf = async (control: Locator) => {
+interface Place {
+  readonly x: number
+  readonly y: number
+}
+const middleOf = async (control: Locator): Promise<Place> => {
   const { x, y, width, height } = (await control.boundingBox())!
   return { x: x + width / 2, y: y + height / 2 }
 }
@@ -119,7 +122,7 @@ test('quick taps all count: on a key, also one that changes its meaning, on a wh
     await hand.tap({ x: 300, y: 650 })
     await page.locator('.edit-tools').waitFor({ state: 'detached' })
   }
-  const tapOften = async (place: { x: number; y: number }, times: number) => {
+  const tapOften = async (place: Place, times: number) => {
     for (let i = 0; i < times; i++) {
       await hand.tap(place)
       await page.waitForTimeout(160)
@@ -196,4 +199,150 @@ test('a drag begins where a tap has just closed a sheet, and a finger on a shut 
   expect(await page.locator('.sheet').count()).toBe(0)
   await hand.tap({ ...thumb, y: y + height + 16 })
   await page.locator('.sheet').waitFor()
+})
+
+interface QuickTaps {
+  readonly places: readonly Place[]
+  /** How many of them have counted so far. */
+  counted(): Promise<number>
+}
+const sheet = () => chart.page.locator('.sheet')
+const ofPanel = (field: string) => chart.page.evaluate((name) => Object(window).webChartPanelArray[0][name], field)
+const often = (times: number, place: Place): Place[] => Array.from({ length: times }, () => place)
+/** Four rows, the thumb staying where the first one's key is. */
+async function deletions(keys: Locator): Promise<QuickTaps> {
+  await keys.nth(3).waitFor()
+  const before = await keys.count()
+  return { places: often(4, await middleOf(keys.first())), counted: async () => before - (await keys.count()) }
+}
+async function openPalette(group: string): Promise<void> {
+  await button('Drawing').tap()
+  await button(group).tap()
+}
+const magnets = () => sheet().locator('.kinds').first()
+async function openMagnets(): Promise<Record<'weak' | 'strong', Locator>> {
+  await openPalette('Lines')
+  await magnets().tap()
+  const entries = chart.page.locator('.menu .option')
+  await entries.nth(1).waitFor()
+  return { weak: entries.first(), strong: entries.last() }
+}
+const magnetNow = async () => [undefined, 'weak', 'strong'][await ofPanel('magnet_type')]
+
+const quickTaps: readonly {
+  readonly what: string
+  begin(): Promise<QuickTaps>
+  /** What of the first tap keeps the page at work while the second finger comes. */
+  readonly busyWith?: 'touchstart' | 'click'
+  /** Else all of them do. */
+  readonly counting?: number
+}[] = [
+  {
+    what: 'deletes indicators',
+    async begin() {
+      await chart.addIndicators(201, 201, 201, 201)
+      await button('Indicators').tap()
+      await button('Added').tap()
+      return deletions(button('Remove Indicator'))
+    },
+  },
+  {
+    what: 'takes indicators out of the favourites',
+    async begin() {
+      await button('Indicators').tap()
+      await button('My Favorites').tap()
+      return deletions(button('Favorites'))
+    },
+  },
+  {
+    what: 'takes tools out of the favourites',
+    async begin() {
+      await openPalette('My Favorites')
+      return deletions(button('Favorites'))
+    },
+  },
+  {
+    what: 'deletes periods',
+    async begin() {
+      await chart.page.locator('.full-toolbar').getByText('H1', { exact: true }).tap()
+      await button('Edit').tap()
+      return deletions(sheet().getByRole('button', { name: /^M(7|8|9|10)$/ }))
+    },
+  },
+  {
+    what: 'closes a menu with a tap on the key beside it, and then presses the key',
+    async begin() {
+      const { weak } = await openMagnets()
+      const counted = async () => Number(!(await weak.isVisible())) + Number(await ofPanel('continuousDraw'))
+      return { places: often(2, await middleOf(button('Stay in Drawing Mode'))), counted }
+    },
+  },
+  {
+    what: 'closes two sheets with taps beside them',
+    async begin() {
+      await openPalette('My Favorites')
+      await sheet().getByText('Favorites Bar').tap()
+      await expect.poll(() => sheet().count()).toBe(2)
+      return { places: often(2, { x: 200, y: 60 }), counted: async () => 2 - (await sheet().count()) }
+    },
+  },
+  {
+    what: 'knows where the entry of a menu will be',
+    busyWith: 'click',
+    async begin() {
+      const { weak } = await openMagnets()
+      const place = await middleOf(weak)
+      await hand.tap({ x: 200, y: 60 })
+      await weak.waitFor({ state: 'detached' })
+      const counted = async () => ((await magnetNow()) === 'weak' ? 2 : 0)
+      return { places: [await middleOf(magnets()), place], counted }
+    },
+  },
+  {
+    what: 'chooses no tool that a menu has covered',
+    busyWith: 'touchstart',
+    counting: 1,
+    async begin() {
+      const { strong } = await openMagnets()
+      const counted = async () => Number((await magnetNow()) === 'strong') + Number((await sheet().count()) === 0)
+      return { places: often(2, await middleOf(strong)), counted }
+    },
+  },
+]
+
+async function tapBusyPage([first, second]: readonly Place[], event: string): Promise<void> {
+  await chart.page.evaluate((event) => {
+    const work = () => {
+      for (const end = performance.now() + 500; performance.now() < end; );
+    }
+    addEventListener(event, work, { capture: true, once: true })
+  }, event)
+  const tap = hand.tap(first)
+  await chart.page.waitForTimeout(150)
+  await Promise.all([tap, hand.tap(second)])
+  await look()
+}
+
+test('each tap of a quick thumb counts, as long as its place still shows what it is meant for', async () => {
+  for (const periodNum of [7, 8, 9]) {
+    await call(standin, trader, 'POST /quotes/syncLine/postUserPeriod', { peiod: 0, periodNum })
+  }
+  await open({ fullType: '1' })
+  for (const { what, begin, busyWith, counting } of quickTaps) {
+    const { places, counted } = await begin()
+    await look()
+    if (busyWith) await tapBusyPage(places, busyWith)
+    else {
+      for (const [i, place] of places.entries()) {
+        await hand.tap(place)
+        // The next one comes as soon as this one has been answered.
+        await expect.poll(counted, { interval: 20, message: `it ${what}: tap ${i + 1}` }).toBe(i + 1)
+      }
+    }
+    expect(await counted(), `it ${what}`).toBe(counting ?? places.length)
+    while ((await sheet().count()) > 0) {
+      await chart.emit('closePopup')
+      await look()
+    }
+  }
 })

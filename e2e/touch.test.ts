@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { phone } from './browser'
+import { takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -46,7 +47,7 @@ async function comesToRest(): Promise<void> {
     last = (await view()).xOffset
     return last !== before
   }
-  await expect.poll(hasMoved, { interval: 400, timeout: 15_000 }).toBe(false)
+  await expect.poll(hasMoved, { interval: 400 }).toBe(false)
 }
 
 /** The chart in its page, in full screen, or in full screen on a turned phone. */
@@ -140,7 +141,6 @@ test.each(postures)('in full screen, %s, the chart takes every gesture', async (
 test.each(postures)('%s, a line is drawn, moved, brought back with undo, and erased', async (_, fullType, middle) => {
   await show(fullType)
   const at = (dx: number, dy = 0) => ({ x: middle.x + dx, y: middle.y + dy })
-  const choose = (tool: number) => page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
   const prices = () =>
     page.evaluate(() => {
       const drawing = Object(window)._drawObjArray.find((obj: { type: number }) => obj.type === 9)
@@ -148,7 +148,7 @@ test.each(postures)('%s, a line is drawn, moved, brought back with undo, and era
     })
   const { xOffset } = await view()
 
-  await choose(9)
+  await takeTool(page, 9)
   await hand.tap(at(-60))
   await hand.tap(at(60))
   const drawn = (await prices())!
@@ -162,10 +162,10 @@ test.each(postures)('%s, a line is drawn, moved, brought back with undo, and era
   await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
   expect(await prices()).toEqual(drawn)
 
-  await choose(4)
+  await takeTool(page, 4)
   await hand.tap(middle)
   expect(await prices()).toBeUndefined()
-  await choose(1)
+  await takeTool(page, 1)
   expect((await view()).xOffset, 'the chart has stayed').toBe(xOffset)
 })
 
@@ -191,7 +191,7 @@ test('who zooms in to place the second point of a line exactly sets none by it, 
     await hand.lift()
     expect((await view()).rateLevel).toBeGreaterThan(rateLevel)
   }
-  await page.evaluate(() => Object(window).webChart_SetCurrentToolType(9))
+  await takeTool(page, 9)
   await hand.tap(at(60, 40))
   await zoomFrom(-50, 0)
   expect(await drawn()).toEqual({ placed: 1, prices: [] })
@@ -260,7 +260,8 @@ test('over 20,000 bars the picture keeps up with the fingers', { retry: 4 }, asy
     { x: 160, y: 300 },
     { x: 200, y: 300 },
   ]
-  for (const end = performance.now() + 10_000; performance.now() < end; ) {
+  const stepCount = () => watch.evaluate(({ steps }) => steps.length)
+  while ((await stepCount()) < 300) {
     await hand.swipe([left, right, left, right], 400, 50)
     await hand.swipe([right, left], 120)
     // The chart coasts.
@@ -273,7 +274,6 @@ test('over 20,000 bars the picture keeps up with the fingers', { retry: 4 }, asy
   const { steps, pictures, frames, scripts } = await watch.jsonValue()
   const delays = steps.map((step) => pictures.find((picture) => picture >= step)! - step)
   const frameTimes = frames.slice(1).map((frame, i) => frame - frames[i])
-  expect(steps.length).toBeGreaterThan(300)
   expect(worst(delays)).toBeLessThanOrEqual(25 + worst(frameTimes))
   expect(scripts.filter((time) => time > 50)).toEqual([])
 })

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { orderStatus } from '../standin/services/orders'
 import { users } from '../standin/users'
 import { phone } from './browser'
-import { ChartPage, gold } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -22,7 +22,7 @@ const shownSymbol = () => chart.page.evaluate(() => Object(window).webChartPanel
 
 test('a symbol that came back in a tunnel is live once the network is back', async () => {
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
-  await expect.poll(shownSymbol, { timeout: 10_000 }).toBe(yen)
+  await expect.poll(shownSymbol).toBe(yen)
   await chart.hasBars()
   standin.control.offline({ ms: 60_000 })
   await chart.page.evaluate(() => {
@@ -34,7 +34,7 @@ test('a symbol that came back in a tunnel is live once the network is back', asy
   await chart.hasBars()
   expect(await shownSymbol()).toBe(gold)
   const [, , , , price] = (await chart.bars())[0]
-  await expect.poll(async () => (await chart.bars())[0][4], { timeout: 10_000 }).not.toBe(price)
+  await expect.poll(async () => (await chart.bars())[0][4]).not.toBe(price)
 })
 
 test("a chart that can't be loaded anew keeps its bars, says so, and tries again", async () => {
@@ -77,18 +77,19 @@ test('after a jump to the first bars, a price scale set by hand shows them', asy
       const row = first?.t < Date.UTC(2016, 0) ? getYaxisValue(first.c, panel) : -1
       return row > 0 && row < panel.height
     })
-  await expect.poll(isFirstBarInView, { timeout: 10_000 }).toBe(true)
+  await expect.poll(isFirstBarInView).toBe(true)
 })
 
 test('a period chosen before the symbol has answered has all its bars', async () => {
   await chart.hasBars(500)
-  standin.control.delay({ ms: 1500, path: '/trade/symbol', times: 1 })
+  standin.control.delay({ path: '/trade/symbol' })
   const page = /postOrvKline/
   const pageOfSymbol = chart.page.waitForResponse(/trade\/symbol/).then(() => chart.page.waitForResponse(page))
   const pageOfPeriod = chart.page.waitForResponse(page)
   await chart.openSymbol(gold)
   await chart.choosePeriod('M5')
   await pageOfPeriod
+  standin.control.calm()
   await pageOfSymbol
   await chart.isLoaded()
   await chart.expectMarketBars(0, 5)
@@ -108,7 +109,7 @@ test('ticks that come while a page of bars is on its way are not lost', async ()
   await chart.page.route(/postOrvKline/, deliverLate, { times: 1 })
   await chart.choosePeriod('S5')
   // Every bar that was open meanwhile is closed by then.
-  await expect.poll(async () => (await chart.bars())[0][0] - arrivedAt, { timeout: 20_000 }).toBeGreaterThan(0)
+  await expect.poll(async () => (await chart.bars())[0][0] - arrivedAt).toBeGreaterThan(0)
   await chart.expectMarketBars(-1, 5)
 })
 
@@ -162,11 +163,12 @@ test('services may write ids as numbers, and null for a setting that a user neve
 test('another symbol shows loading until its bars are there', async () => {
   // The first symbol's own answer has come by then.
   await chart.hasBars(500)
-  standin.control.delay({ ms: 1500, path: '/trade/symbol', times: 1 })
+  standin.control.delay({ path: '/trade/symbol' })
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   const loading = chart.page.locator('.first-load')
-  await loading.waitFor({ timeout: 1000 })
-  await expect.poll(shownSymbol, { timeout: 10_000 }).toBe(yen)
+  await loading.waitFor()
+  standin.control.calm()
+  await expect.poll(shownSymbol).toBe(yen)
   await loading.waitFor({ state: 'hidden' })
 })
 
@@ -185,15 +187,17 @@ test('an order that was closed while the connection was cut is closed on the cha
   await expect.poll(status).toBe(orderStatus.filled)
   standin.control.cut({ socket: 'quote' })
   await standin.control.closeOrder({ accountId: account.id, orderId })
-  await expect.poll(status, { timeout: 10_000 }).toBe(orderStatus.closed)
+  await expect.poll(status).toBe(orderStatus.closed)
 })
 
 test('an answer that never comes is told, and a retry brings the bars', async () => {
+  // Its first page is there, and the older bars behind it.
+  await chart.hasBars(500)
   await chart.isLoaded()
   await chart.page.route(/postOrvKline/, () => {}, { times: 1 })
   await chart.choosePeriod('M5')
   const retry = chart.page.getByText('Please try again')
-  await retry.waitFor({ timeout: 20_000 })
+  await retry.waitFor()
   await retry.click()
   await chart.hasBars(500)
   await chart.expectMarketBars(0, 5)
@@ -220,7 +224,7 @@ test('when the phone has no room for a chart, the user is told', async () => {
       }
     }
   })
-  await chart.call('webChart_SetCurrentToolType', 6)
+  await takeTool(chart.page, 6)
   await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
   await chart.page.getByText('has no room for the chart').waitFor()
   const colours = await chart.page.locator('.van-toast').evaluate((toast) => {
@@ -251,8 +255,9 @@ test('a live chart stays when nothing is heard of another account’s terms, and
   await chart.hasBars(500)
   await chart.page.route(/trade\/symbol/, (route) => route.abort(), { times: 1 })
   const answered = chart.page.waitForResponse(/trade\/symbol/)
+  const isLost = chart.page.waitForEvent('requestfailed')
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
-  await chart.page.waitForEvent('requestfailed')
+  await isLost
   // Long enough for a chart to be taken away.
   await chart.page.waitForTimeout(300)
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
-import { ChartPage, gold } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -39,7 +39,7 @@ test('a star set on a bad line joins what other phones have starred, also after 
   expect(await shown()).toContain(circle)
   await starElsewhere(horizontal, trendline)
   standin.control.calm()
-  await expect.poll(() => onServer(), { timeout: 5000 }).toEqual([horizontal, trendline, circle])
+  await expect.poll(() => onServer()).toEqual([horizontal, trendline, circle])
   await expect.poll(shown).toEqual([horizontal, trendline, circle])
 
   const [, { uid, token }] = users
@@ -108,7 +108,7 @@ test('what the service had no word of at the start comes as soon as it answers',
   await chart.tapSeen(template)
   await template.waitFor({ state: 'detached' })
   const periods = async () => (await chart.store<{ periodList: object[] }>('chart')).periodList
-  await expect.poll(periods, { timeout: 5000 }).toContainEqual(expect.objectContaining(own))
+  await expect.poll(periods).toContainEqual(expect.objectContaining(own))
 })
 
 test('a new template of a drawing replaces none of another phone unasked, and waits for the list of them', async () => {
@@ -119,8 +119,7 @@ test('a new template of a drawing replaces none of another phone unasked, and wa
   standin.control.fail({ path: 'getUserDrawTemplate', status: 503 })
   await openChart()
   const hand = await Hand.on(chart.page)
-  await chart.page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), trendline)
-  await chart.page.waitForFunction((type) => Object(window)._curDrawingToolType === type, trendline)
+  await takeTool(chart.page, trendline)
   for (const place of [
     { x: 80, y: 500 },
     { x: 220, y: 420 },

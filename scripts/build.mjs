@@ -27,7 +27,8 @@ async function flatten(from, to) {
   const names = files.map((file) => file.name)
   const twice = names.find((name, i) => names.indexOf(name) !== i)
   if (twice) throw new Error(`Two files are called ${twice}: a flat package can't hold both.`)
-  const folders = [...new Set(files.map((file) => file.parentPath.slice(from.length + 1)).filter(Boolean))]
+  const folderOf = (file) => file.parentPath.slice(from.length + 1).replaceAll('\\', '/')
+  const folders = [...new Set(files.map(folderOf).filter(Boolean))]
   const paths = new RegExp(
     `(?:\\.{0,2}/)*(?:${folders.sort((a, b) => b.length - a.length).join('|')})/(?=[\\w@-])`,
     'g',

@@ -5,6 +5,8 @@
  * - An inset becomes a physical one. Left or right follows the page's `dir`, by a rule for each.
  * - Without a `gap` between flexible items, figures would run into each other: there, the items get margins. What doesn't
  *   know it knows neither `ruby-position` (Chromium 84) nor `inset` (iOS 14.5).
+ * - `:is()`, which they don't know, becomes a selector for each of its parts.
+ * - Long words break wherever they must, which had another name.
  * - What depends on a container's width depends on the window's.
  */
 import postcss, { type AtRule, type Declaration, type Rule } from 'postcss'
@@ -47,21 +49,59 @@ function writeSides(rule: Rule): void {
   if (ltr.nodes.length > 0) rule.after([ltr, rtl])
 }
 
-/** Half of a gap on both sides of each item is the same in every direction, and also keeps a bare text at a distance. */
+/** Logical margins won't do for items: in Arabic, a figure's own start is at the left. */
+const pages = [
+  { page: '[dir="ltr"] ', start: 'left', end: 'right' },
+  { page: '[dir="rtl"] ', start: 'right', end: 'left' },
+]
+
+/** A rule that lets its items wrap has to name their `gap` itself. */
 function writeGap(rule: Rule): void {
   const styles: Record<string, string> = {}
   rule.walkDecls(({ prop, value }) => {
     styles[prop] = value
   })
   // A rule without a `display` of its own changes flexible items.
-  if (styles.display === 'grid') return
-  const [rowGap, columnGap = rowGap] = postcss.list.space(styles.gap ?? '')
-  const isColumn = styles['flex-direction'] === 'column'
-  const gap = isColumn ? rowGap : (styles['column-gap'] ?? columnGap)
-  if (!gap) return
-  const items = rule.selectors.map((selector) => `${selector} > *`)
-  const margin = `margin-${isColumn ? 'block' : 'inline'}: calc(${gap} / 2)`
-  rule.after(`@supports not ((ruby-position: over) or (inset: 0)) { ${items} { ${margin} } }`)
+  if (styles.display === 'grid' || !(styles.gap || styles['column-gap'])) return
+  const [down = '0px', sideways = down] = postcss.list.space(styles.gap ?? '')
+  const across = styles['column-gap'] ?? sideways
+  const write = (items: string, margin: (start: string, end: string) => string) =>
+    (styles.direction === 'ltr' ? [{ ...pages[0], page: '' }] : pages)
+      .map(({ page, start, end }) => {
+        const selectors = rule.selectors.map((selector) => `${page}${selector} > ${items}`)
+        return `${selectors} { ${margin(start, end)} }`
+      })
+      .join('')
+
+  let margins: string
+  if (styles['flex-direction'] === 'column') margins = write('* + *', () => `margin-top: ${down}`)
+  else if (styles['flex-wrap'] === 'wrap')
+    // Nobody knows which item begins a line: each keeps the distance to the next, and half of it to the lines above and below.
+    margins =
+      write('*', (_, end) => `margin-block: calc(${down} / 2); margin-${end}: ${across}`) +
+      write('* + *', (start) => `margin-${start}: 0`) +
+      write(':last-child:not(:first-child)', () => 'margin-right: 0')
+  // An icon or a figure alone has a bare text beside it, on either side.
+  else
+    margins =
+      write('* + *', (start) => `margin-${start}: ${across}`) +
+      ['.icon', 'span.num']
+        .map((item) => write(`${item}:only-child`, () => `margin-inline: calc(${across} / 2)`))
+        .join('')
+  rule.after(`@supports not ((ruby-position: over) or (inset: 0)) { ${margins} }`)
+}
+
+function writeParts(rule: Rule): void {
+  const partsOf = (selector: string): string[] => {
+    const [whole, parts] = /:is\(([^()]*)\)/.exec(selector) ?? []
+    return whole ? postcss.list.comma(parts).flatMap((part) => partsOf(selector.replace(whole, part))) : [selector]
+  }
+  rule.selectors = rule.selectors.flatMap(partsOf)
+}
+
+function writeBreaks(rule: Rule): void {
+  if (rule.some((node) => node.type === 'decl' && node.prop === 'overflow-wrap' && node.value === 'anywhere'))
+    rule.after(`@supports not (overflow-wrap: anywhere) { ${rule.selector} { word-break: break-word } }`)
 }
 
 /** Sheets are as wide as an upright phone. Who can't ask for their width can't ask with `:has()` either. */
@@ -80,6 +120,8 @@ export const oldStyles: Plugin = {
     handler(code) {
       const styles = postcss.parse(code)
       styles.walkAtRules('container', writeContainer)
+      styles.walkRules(writeParts)
+      styles.walkRules(writeBreaks)
       styles.walkRules(writeGap)
       styles.walkRules(writeSides)
       return { code: styles.toString(), map: null }

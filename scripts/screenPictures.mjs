@@ -167,10 +167,12 @@ Object.assign(pictures, {
     20,
     1.5,
   ),
+  // It also stands over a training that lost money: it says that all is done, and praises nobody.
   'replay-finish': icon(
-    '<path d="M12 14a5 5 0 100-10 5 5 0 000 10z"/><path d="M9 13l-2 8 5-2.500 5 2.500-2-8M9.800 9l1.600 1.600L14.400 7.600"/>',
-    '#deaa0d',
+    '<path d="M12 21a9 9 0 100-18 9 9 0 000 18zM8 12.300l2.800 2.800L16 9.500"/>',
+    '#8a8f99',
     96,
+    1,
   ),
 })
 

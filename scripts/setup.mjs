@@ -33,7 +33,9 @@ export function installPackages() {
   const wanted = join(root, 'package-lock.json')
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return
   console.log('Installing packages ...')
-  run(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund'])
+  // On Windows npm is a script, which only a shell starts.
+  const { status } = spawnSync('npm ci', { cwd: root, stdio: 'inherit', shell: true })
+  if (status !== 0) process.exit(status ?? 1)
 }
 
 /** The browser that Playwright would bring itself; nothing when it can't be had here. */

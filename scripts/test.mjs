@@ -40,6 +40,7 @@ function checkAll() {
 function checkOne() {
   const files = ['e2e', 'h5_chart', 'news', 'standin']
     .flatMap((folder) => readdirSync(join(root, folder), { recursive: true }).map((file) => `${folder}/${file}`))
+    .map((file) => file.replaceAll('\\', '/'))
     .filter((file) => file.endsWith('.test.ts'))
   const plain = (path) => `/${path}`.replace(/(\.node)?\.test\.ts$/, '')
   const named = files.filter((file) => plain(file).endsWith(plain(name)))

@@ -12,7 +12,7 @@ const folder = new URL('../h5_chart/', import.meta.url)
 /** Whether the sources name a text: whole, by its bare key in a table, or by its beginning, as in `chart.week${day}`. */
 export function whatSourcesName(): (name: string, key: string) => boolean {
   const sources = readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .filter((name) => /(?<!\.test)\.(ts|vue)$/.test(name) && !name.includes('/testing/'))
+    .filter((name) => /(?<!\.test)\.(ts|vue)$/.test(name) && !/[\\/]testing[\\/]/.test(name))
     .map((name) => readFileSync(new URL(name, folder), 'utf8'))
     .join('\n')
   const words = new Set(sources.match(/\w+/g))

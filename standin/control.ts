@@ -51,9 +51,9 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
       clock.set(now, speed)
     },
 
-    /** Slow answers: `{ "ms": 3000, "path": "postOrvKline", "times": 1 }`; path and times may be left out. */
+    /** Slow answers: `{ "ms": 3000, "path": "postOrvKline", "times": 1 }`. All may be left out; without ms, they come with `calm`. */
     delay(body: Body) {
-      const { ms, ...calls } = read(body, { ms: number }, { path: text, times: number })
+      const { ms = 'until calm', ...calls } = read(body, {}, { ms: number, path: text, times: number })
       weather.add({ ...calls, delay: ms })
     },
 

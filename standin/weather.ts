@@ -9,8 +9,8 @@ interface Trouble {
   readonly path?: string
   /** How many calls are hit; all of them without a number. */
   times?: number
-  /** Wait this long before the call is carried out. */
-  readonly delay?: number
+  /** Wait so many ms before the call is carried out, or until the weather is calm. */
+  readonly delay?: number | 'until calm'
   /** Fail with this business code … */
   readonly subCode?: string
   readonly message?: string
@@ -23,6 +23,8 @@ interface Trouble {
 export class Weather {
   private troubles: Trouble[] = []
   private offlineUntil = 0
+  /** Lets the calls go on that wait until the weather is calm. */
+  private readonly heldBack: (() => void)[] = []
 
   add(trouble: Trouble) {
     this.troubles.push({ ...trouble })
@@ -35,6 +37,7 @@ export class Weather {
   clear() {
     this.troubles = []
     this.offlineUntil = 0
+    for (const letGo of this.heldBack.splice(0)) letGo()
   }
 
   get isOffline() {
@@ -43,8 +46,8 @@ export class Weather {
 
   /** Lets a call through late, or not at all. */
   async meet(call: string) {
-    for (const { delay = 0, subCode, status, message = 'The stand-in was told to fail.' } of this.hits(call, false)) {
-      if (delay > 0) await new Promise((done) => setTimeout(done, delay))
+    for (const { delay, subCode, status, message = 'The stand-in was told to fail.' } of this.hits(call, false)) {
+      await this.pause(delay)
       if (subCode !== undefined || status !== undefined) throw new ToldToFail(message, subCode, status)
     }
   }
@@ -52,8 +55,16 @@ export class Weather {
   /** Whether the answer to a call that was carried out is lost; tells it when the connection ends. */
   async loses(call: string): Promise<boolean> {
     const [loss] = this.hits(call, true)
-    if (loss?.delay) await new Promise((done) => setTimeout(done, loss.delay))
+    await this.pause(loss?.delay)
     return loss !== undefined
+  }
+
+  private pause(delay: Trouble['delay'] = 0) {
+    return new Promise<void>((done) => {
+      if (delay === 'until calm') this.heldBack.push(done)
+      else if (delay > 0) setTimeout(done, delay)
+      else done()
+    })
   }
 
   private *hits(call: string, losesAnswer: boolean) {

@@ -1,10 +1,10 @@
 /**
- * What a tap means, for the whole page. A finger's click never presses what has come under this finger since it touched the
- * page. Who taps the same place again, and finds another control there that came less than `doubleTapTime` ago, means what was
- * there before: the whole touch does nothing, unless it becomes a drag. Nor does a finger on what is shut press what stands
- * beside it.
+ * What a tap means, for the whole page: it counts as long as its place still shows what the finger came down on. For a second
+ * tap on the same place, sooner than `doubleTapTime` after the first, that is what the first one came down on. Else the finger
+ * does nothing, unless it drags. Nor does a finger on what is shut press what stands beside it.
  *
- * Keyboards, screen readers and scripts click without a finger: they mean what they press.
+ * What looks the same is the same: who deletes row after row taps the next row's key, too. Keyboards, screen readers and
+ * scripts click without a finger: they mean what they press. What costs money is guarded more closely (`widgets/costlyTap.ts`).
  */
 
 /** ms */
@@ -13,8 +13,6 @@ const doubleTapTime = 400
 const spread = 24
 /** px that a finger may stray in a tap. */
 const reach = 10
-/** px that a control may move or grow without giving its place to another one. */
-const unseenWay = 2
 
 /** ms */
 const longestDelay = 10_000
@@ -32,50 +30,45 @@ interface Place {
 const distance = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
 const placeOf = ({ touches: [{ clientX: x, clientY: y }] }: TouchEvent): Place => ({ x, y })
 
-/** What a finger has moved itself hasn't come: a wheel stays the same one, whatever date is under the finger. */
-const controls = 'button, a, input, textarea, label, .van-picker-column'
+/** A wheel stays the same one, whatever date is under the finger. */
+const controls = 'button, a, input, textarea, select, label, .van-picker-column'
 const controlOf = (element: Element) => element.closest(controls) ?? element
+/** What a place shows. The cover of a menu can't be seen. */
+const seenAt = ({ x, y }: Place) =>
+  controlOf(document.elementsFromPoint(x, y).find((element) => !element.matches('.cover')) ?? document.body)
+const looksLike = (a: Element, b: Element) =>
+  a.tagName === b.tagName && a.classList[0] === b.classList[0] && a.innerHTML === b.innerHTML
 
-interface Press {
+interface Finger {
   readonly place: Place
+  /** What it came down on, and where that stood. */
   readonly control: Element
-  /** Where the control stood. */
-  readonly box: DOMRect
+  readonly list: Element | null
   readonly time: number
+  /** While it does nothing: the event that nobody has heard. */
+  unheard?: TouchEvent
+  isTap: boolean
 }
-/** The newest finger, until it drags or has clicked. While it does nothing, it has the event that nobody has heard. */
-let finger: (Press & { unheard?: TouchEvent }) | undefined
+
+interface Tap {
+  readonly finger: Finger
+  /** When the page heard that it had lifted. */
+  readonly heardAt: number
+}
+
+/** The one on the screen, while it may be a tap. */
+let finger: Finger | undefined
+/** Those whose click may still come, the newest last: a busy page may hear of the next finger first. */
+let fingers: Finger[] = []
 /** The last tap that counted. */
-let tap: Press | undefined
+let tap: Tap | undefined
 
-/** When something came to the page or left it, was shown or hidden. */
-const changes = new WeakMap<Node, number>()
-const isHidden = (style: string | null) => style?.includes('display: none') === true
-const observer = new MutationObserver((records) => {
-  const now = performance.now()
-  for (const { addedNodes, removedNodes, oldValue, target, type } of records) {
-    for (const node of [...addedNodes, ...removedNodes]) changes.set(node, now)
-    if (type === 'attributes' && isHidden(oldValue) !== isHidden((target as Element).getAttribute('style')))
-      changes.set(target, now)
-  }
-})
-const observed = { attributeFilter: ['style'], attributeOldValue: true, childList: true, subtree: true }
-function hasChanged(control: Element, since: number): boolean {
-  for (let node: Node | null = control; node; node = node.parentNode) {
-    if ((changes.get(node) ?? Number.NEGATIVE_INFINITY) >= since) return true
-  }
-  return false
+function showsStill({ place, control, list }: Finger): boolean {
+  const seen = seenAt(place)
+  // What a tap has taken out of its list gives way to the next one there.
+  const hasMovedUp = !control.isConnected && seen.parentElement === list
+  return seen === control || hasMovedUp || looksLike(seen, control)
 }
-
-function hasMoved({ control, box }: Press): boolean {
-  const now = control.getBoundingClientRect()
-  return (['left', 'top', 'right', 'bottom'] as const).some((side) => Math.abs(now[side] - box[side]) > unseenWay)
-}
-
-/** Whether a control has come to where another one was pressed. */
-const hasCome = (control: Element, before: Press, since: number) =>
-  control !== before.control &&
-  (hasChanged(control, since) || hasChanged(before.control, since) || (before.time >= since && hasMoved(before)))
 
 /** What is shut lets a finger through, and the browser takes it on to the nearest control that is open. */
 function isTakenFromShut(control: Element, { x, y }: Place): boolean {
@@ -94,57 +87,60 @@ function comeDown(event: TouchEvent): void {
     // It joins a finger that does nothing, or makes a pinch.
     if (finger?.unheard) finger.unheard = event
     else forget()
+    stopVoid(event)
     return
   }
-  const place = placeOf(event)
-  // Browsers move a tap to the nearest control, and not always the touch and the click to the same one.
-  const control = controlOf(document.elementFromPoint(place.x, place.y) ?? (event.target as Element))
-  const time = touchTime(event)
-  if (tap && distance(place, tap.place) > spread) tap = undefined
-  const isVoid =
-    hasChanged(control, time) ||
-    (tap !== undefined && hasCome(control, tap, time - doubleTapTime)) ||
-    isTakenFromShut(controlOf(event.target as Element), place)
-  finger = { place, control, box: control.getBoundingClientRect(), time, unheard: isVoid ? event : undefined }
-  // A control that shuts itself for a moment, such as BUY, takes the next tap as well. Until then its holder is touched.
-  const isShut = tap?.control.matches(':disabled') && tap.control.parentElement?.contains(control)
-  if (!isVoid && !isShut) tap = finger
-  observer.observe(document.body, observed)
+  const [place, time] = [placeOf(event), touchTime(event)]
+  const control = seenAt(place)
+  const isSecond = (first: Tap) => time - first.heardAt < doubleTapTime && distance(place, first.finger.place) <= spread
+  const isMeantForAnother = tap && isSecond(tap) && !showsStill(tap.finger)
+  const isVoid = isMeantForAnother || isTakenFromShut(controlOf(event.target as Element), place)
+  const { parentElement: list } = control
+  finger = { place, control, list, time, unheard: isVoid ? event : undefined, isTap: true }
+  fingers = [...fingers, finger].slice(-3)
+  stopVoid(event)
 }
 
+/** What a finger does that does nothing reaches no other listener. */
 function stopVoid(event: TouchEvent): void {
   if (finger?.unheard) event.stopImmediatePropagation()
 }
 
 /** Whoever drags means what is there by now: only a tap can be the second half of a double tap. */
 function move(event: TouchEvent): void {
-  if (!finger || distance(placeOf(event), finger.place) <= reach) return
+  if (!finger) return
+  if (distance(placeOf(event), finger.place) <= reach) {
+    stopVoid(event)
+    return
+  }
   const { unheard } = finger
   forget()
   unheard?.target?.dispatchEvent(unheard)
 }
 
-/** A drag is no tap, and needs the page's time for itself. */
 function forget(): void {
+  if (finger) finger.isTap = false
   finger = undefined
   tap = undefined
-  observer.disconnect()
 }
 
-/** From here on the page answers the tap. */
-function lift(): void {
-  if (tap === finger && tap) tap = { ...tap, time: performance.now() }
+function lift(event: TouchEvent): void {
+  stopVoid(event)
+  if (finger && !finger.unheard) tap = { finger, heardAt: performance.now() }
+  finger = undefined
 }
 
 function click(event: MouseEvent): void {
-  if (!finger || event.detail === 0) return
+  if (event.detail === 0) return
+  const time = touchTime(event)
+  const own = fingers.filter((finger) => finger.time <= time).pop()
+  if (!own?.isTap) return
+  // Whoever taps elsewhere before the page has answered knows what will be there.
+  const isAgain = ({ place, time }: Finger) => time > own.time && distance(place, own.place) <= spread
+  if (event.type === 'click') fingers = fingers.filter(isAgain)
   const control = controlOf(event.target as Element)
-  // The tap itself may open a field, and then sets the caret in it.
-  const isOpenField = control === document.activeElement && control.matches('input, textarea')
-  const counts =
-    !finger.unheard &&
-    (isOpenField || !(hasCome(control, finger, finger.time) || isTakenFromShut(control, finger.place)))
-  if (event.type === 'click') finger = undefined
+  // A field that opens may move away from the finger.
+  const counts = !own.unheard && (control === own.control || showsStill(own)) && !isTakenFromShut(control, own.place)
   if (counts) return
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -154,10 +150,6 @@ export function guardTaps(): void {
   const hearing = { capture: true, passive: true }
   addEventListener('touchstart', comeDown, hearing)
   addEventListener('touchmove', move, hearing)
-  // What a finger does that does nothing reaches no listener after this one.
-  for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
-    addEventListener(type, stopVoid, hearing)
-  }
   addEventListener('touchend', lift, hearing)
   addEventListener('touchcancel', forget, hearing)
   // The browser sends these after the touch. The first one would open the keyboard.

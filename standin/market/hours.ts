@@ -12,7 +12,7 @@ export interface Session {
 }
 
 export interface Hours {
-  /** A zone name, or "velmarsh": the server zone of the services, two hours east of UTC. */
+  /** A zone name, or one of the services' own. */
   readonly zone: string
   /** Sunday first. A day whose first session opens later than its last one closes opens on the evening before. */
   readonly trade: readonly (readonly Session[])[]
@@ -89,11 +89,16 @@ export function instantOf(zone: string, day: number, minutes: number): number {
   return wall - offsetAt(zone, guess) * 60_000
 }
 
+/** The services' own zone, two hours east of UTC; some of its symbols change their clocks with New York's. */
+export const serverZone = 'velmarsh'
+export const serverZoneWithSummer = 'velmarsh with summer time'
+
 const offsets = new Map<string, Map<number, number>>()
 
 /** Minutes east of UTC. Clocks change on the hour, so one look-up serves an hour. */
 function offsetAt(zone: string, time: number): number {
-  if (zone === 'velmarsh') return 120
+  if (zone === serverZone) return 120
+  if (zone === serverZoneWithSummer) return offsetAt('America/New_York', time) + 420
   const hours = remembered(offsets, zone, () => new Map())
   return remembered(hours, Math.floor(time / 3_600_000), () => IANAZone.create(zone).offset(time))
 }
@@ -101,9 +106,10 @@ function offsetAt(zone: string, time: number): number {
 /** What a clock in the zone shows at that time, in hours east of UTC. */
 export const hoursEast = (zone: string, time: number): number => offsetAt(zone, time) / 60
 
-/** What the trading service tells about a zone: its winter offset as an HHMM number, and whether it has a summer time. */
-export function zoneFacts(zone: string): { zoneId: number; dst: boolean } {
+/** What the trading service tells about a zone: its name, its winter offset as an HHMM number, and whether it has a summer time. */
+export function zoneFacts(zone: string): { timezone: string; zoneId: number; dst: boolean } {
   const offsets = [Date.UTC(2026, 0), Date.UTC(2026, 6)].map((time) => offsetAt(zone, time))
   const base = Math.min(...offsets)
-  return { zoneId: Math.trunc(base / 60) * 100 + (base % 60), dst: offsets[0] !== offsets[1] }
+  const timezone = zone === serverZoneWithSummer ? serverZone : zone
+  return { timezone, zoneId: Math.trunc(base / 60) * 100 + (base % 60), dst: offsets[0] !== offsets[1] }
 }

@@ -94,21 +94,52 @@ export function slotsOfDay(hours: Hours, period: Period, day: number): Slots {
       },
     }
   }
-  const size = secondsIn[period.unit]! * period.count * ticksPerSecond
-  const starts = isStandard(period) ? openTimesOf(hours, day).map(({ before }) => before * ticksPerSecond) : [0]
-  const stretches = starts.map((from, i) => ({ from, to: starts[i + 1] ?? ticks, first: 0 }))
+  const units = unitsOfDay(hours, period.unit, day)
+  const stretches = (isStandard(period) ? units.sessions : [{ first: 0, count: units.count }]).map((stretch) => ({
+    ...stretch,
+    firstSlot: 0,
+  }))
   let count = 0
   for (const stretch of stretches) {
-    stretch.first = count
-    count += Math.ceil((stretch.to - stretch.from) / size)
+    stretch.firstSlot = count
+    count += Math.ceil(stretch.count / period.count)
   }
   return {
     count,
     at(i) {
-      const stretch = lastWhere(stretches, ({ first }) => first <= i)!
-      const from = stretch.from + (i - stretch.first) * size
-      const to = Math.min(from + size, stretch.to)
+      const { first, count, firstSlot } = lastWhere(stretches, ({ firstSlot }) => firstSlot <= i)!
+      const begin = first + (i - firstSlot) * period.count
+      const from = units.tickAt(begin)
+      const to = units.tickAt(Math.min(begin + period.count, first + count))
       return { start: startOf(hours, day, from), end: endOf(hours, day, to), firstDay: day, lastDay: day, from, to }
+    },
+  }
+}
+
+/** The seconds, minutes or hours in which a day is traded. One ends with its session, full or not. */
+function unitsOfDay(hours: Hours, code: Unit, day: number) {
+  const size = (secondsIn[code] ?? 1 / ticksPerSecond) * ticksPerSecond
+  const ticks = ticksOf(hours, day)
+  const starts = openTimesOf(hours, day).map(({ before }) => before * ticksPerSecond)
+  let count = 0
+  const sessions = starts.map((from, i) => {
+    const session = { from, first: count, count: Math.ceil(((starts[i + 1] ?? ticks) - from) / size) }
+    count += session.count
+    return session
+  })
+  return {
+    sessions,
+    count,
+    /** The first tick of a unit; after the last one, how many ticks the day has. */
+    tickAt(unit: number): number {
+      if (unit === count) return ticks
+      const { from, first } = lastWhere(sessions, ({ first }) => first <= unit)!
+      return from + (unit - first) * size
+    },
+    /** How many units have begun before a tick. */
+    begunBefore(tick: number): number {
+      const session = lastWhere(sessions, ({ from }) => from < tick)
+      return session ? session.first + Math.ceil((tick - session.from) / size) : 0
     },
   }
 }
@@ -155,10 +186,12 @@ export interface Progress {
 
 export function progressOf(hours: Hours, period: Period, slot: Slot, today: number, ticksToday: number): Progress {
   if (isWithinDay(period)) {
-    const size = (secondsIn[period.unit] ?? 1 / ticksPerSecond) * ticksPerSecond
-    const to = slot.firstDay === today ? Math.min(slot.to, ticksToday) : slot.to
-    const units = Math.ceil((to - slot.from) / size)
-    return { units, lastUnit: endOf(hours, slot.firstDay, Math.min(slot.from + units * size, slot.to)) }
+    const units = unitsOfDay(hours, period.unit, slot.firstDay)
+    const begun = units.begunBefore(slot.firstDay === today ? Math.min(slot.to, ticksToday) : slot.to)
+    return {
+      units: begun - units.begunBefore(slot.from),
+      lastUnit: endOf(hours, slot.firstDay, units.tickAt(begun)),
+    }
   }
   const last = Math.min(slot.lastDay, ticksToday > 0 ? today : neighbour(hours, today))
   if (period.unit === unit.week) {

@@ -1,5 +1,5 @@
 /** The symbols of the stand-in's market: one of every kind that the page treats in its own way. */
-import { dayLength, type Hours, type Session } from './hours'
+import { dayLength, type Hours, type Session, serverZone, serverZoneWithSummer } from './hours'
 
 export interface MarketSymbol {
   readonly id: string
@@ -34,7 +34,8 @@ const session = (open: number, close: number): Session => ({ open, close })
 const allDay = session(0, 2400)
 
 const shanghaiAllDay: Hours = { zone: 'Asia/Shanghai', trade: weekly(1, 5, allDay) }
-const serverAllDay: Hours = { zone: 'velmarsh', trade: weekly(1, 5, allDay) }
+const serverAllDay: Hours = { zone: serverZone, trade: weekly(1, 5, allDay) }
+const serverWithSummer: Hours = { zone: serverZoneWithSummer, trade: weekly(1, 5, allDay) }
 const aroundTheClock: Hours = { zone: 'UTC', trade: weekly(0, 6, allDay) }
 const newYorkFromTheEvening: Hours = {
   zone: 'America/New_York',
@@ -49,6 +50,10 @@ const newYorkDay: Hours = {
 const shanghaiWithLunch: Hours = {
   zone: 'Asia/Shanghai',
   trade: weekly(1, 5, session(930, 1130), session(1300, 1500)),
+}
+const hongKongFromTheEvening: Hours = {
+  zone: 'Asia/Hong_Kong',
+  trade: weekly(1, 5, session(1715, 2400), session(0, 300), session(915, 1200), session(1300, 1630)),
 }
 const berlinDay: Hours = { zone: 'Europe/Berlin', trade: weekly(1, 5, session(900, 1730)) }
 const chicagoDay: Hours = { zone: 'America/Chicago', trade: weekly(1, 5, session(830, 1330)) }
@@ -113,6 +118,20 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.0055,
     spread: 14,
     profitCurrency: 'JPY',
+    since: date('1990-01-01'),
+  },
+  {
+    ...forex,
+    id: '5603',
+    code: 'GBPUSD',
+    uniqueCode: 'GBP-USD',
+    name: 'British Pound / US Dollar',
+    digits: 5,
+    price: 1.2715,
+    volatility: 0.005,
+    spread: 14,
+    profitCurrency: 'USD',
+    hours: serverWithSummer,
     since: date('1990-01-01'),
   },
   {
@@ -233,6 +252,23 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'USD',
     hours: newYorkFromTheEvening,
+    since: date('1995-01-03'),
+  },
+  {
+    id: '6003',
+    code: 'HK50',
+    uniqueCode: 'HK50',
+    name: 'Hong Kong 50 Index CFD',
+    type: 16,
+    category: 'index',
+    digits: 0,
+    price: 19_840,
+    volatility: 0.014,
+    growth: 0.03,
+    spread: 8,
+    contractSize: 1,
+    profitCurrency: 'HKD',
+    hours: hongKongFromTheEvening,
     since: date('1995-01-03'),
   },
   {

@@ -88,7 +88,6 @@ export function contractOf(symbol: MarketSymbol) {
     limit: marginRates(0.01),
     stop: marginRates(0.01),
     tradeSessions: JSON.stringify(weekOf(hours)),
-    timezone: hours.zone,
     ...zoneFacts(hours.zone),
     quotesCrossDay: dateChange(hours) < 0 ? 2 : 1,
   }

@@ -35,6 +35,34 @@ export function quoteOf(symbol: MarketSymbol, tick: Tick) {
   }
 }
 
+/** The 21 values of a tick, in the order of the wire. */
+export function tickFields(symbol: MarketSymbol, tick: Tick) {
+  const quote = quoteOf(symbol, tick)
+  return [
+    quote.symbolId,
+    quote.prePrice,
+    quote.askPrice,
+    quote.bidPrice,
+    quote.openPrice,
+    quote.close,
+    quote.high,
+    quote.low,
+    symbol.spread,
+    quote._time,
+    quote.change,
+    quote.changeRate,
+    quote.utc,
+    quote.precision,
+    quote.vol,
+    quote.turnOver,
+    quote.tickType,
+    quote.appVersion,
+    quote.tickVol,
+    quote.tickTurnOver,
+    tick.time,
+  ] as const
+}
+
 /** The highest and the lowest price of 52 weeks of daily bars. */
 function yearRange(symbol: MarketSymbol, now: number) {
   const period = { unit: unit.day, count: 1 }

@@ -16,7 +16,7 @@ type Fields = Record<string, unknown>
 const [hour, day] = [3_600_000, 86_400_000]
 
 /** What one unit of a currency is worth in dollars. */
-const dollars: Readonly<Record<string, number>> = { USD: 1, EUR: 1.1, JPY: 0.0066, CNY: 0.14 }
+const dollars: Readonly<Record<string, number>> = { USD: 1, EUR: 1.1, JPY: 0.0066, CNY: 0.14, HKD: 0.13 }
 const exam = 2
 const mode = oneOf(1, exam)
 const closed = 9

@@ -2,9 +2,9 @@
 import type { WebSocket } from 'ws'
 import type { Clock } from '../clock'
 import { anything, read, text } from '../fields'
-import { statusOf, type Tick, ticksBetween } from '../market/market'
+import { statusOf, ticksBetween } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
-import { quoteOf } from '../services/quotes'
+import { tickFields } from '../services/quotes'
 import { cutSocket } from './pushes'
 
 const category = { tick: 1, marketStatus: 3, alive: 0 } as const
@@ -69,7 +69,7 @@ export class TickFeed {
         ticksBetween(symbol, since, now).map((tick) => ({ symbol, tick })),
       )
       for (const { symbol, tick } of ticks.sort((a, b) => a.tick.time - b.tick.time)) {
-        send(listener, { category: category.tick, data: fieldsOf(symbol, tick).join(',') })
+        send(listener, { category: category.tick, data: tickFields(symbol, tick).join(',') })
       }
       if ((Date.now() - listener.lastFrame) * this.clock.speed > longestSilence)
         send(listener, { category: category.alive })
@@ -106,32 +106,4 @@ export class TickFeed {
 function send(listener: Listener, frame: unknown) {
   listener.lastFrame = Date.now()
   listener.socket.send(Buffer.from(JSON.stringify(frame)))
-}
-
-/** The 21 values of a tick, in the order of the wire. */
-function fieldsOf(symbol: MarketSymbol, tick: Tick): (string | number)[] {
-  const quote = quoteOf(symbol, tick)
-  return [
-    quote.symbolId,
-    quote.prePrice,
-    quote.askPrice,
-    quote.bidPrice,
-    quote.openPrice,
-    quote.close,
-    quote.high,
-    quote.low,
-    symbol.spread,
-    quote._time,
-    quote.change,
-    quote.changeRate,
-    quote.utc,
-    quote.precision,
-    quote.vol,
-    quote.turnOver,
-    quote.tickType,
-    quote.appVersion,
-    quote.tickVol,
-    quote.tickTurnOver,
-    tick.time,
-  ]
 }

@@ -59,10 +59,12 @@ function readDoubts(): Record<string, OrderInDoubt> {
   return Object.fromEntries(stored.map((doubt) => [doubt.order.accountId, doubt]))
 }
 
-/** Numbers of the orders that went out from here. None of them is the next one, however alike. */
-const placed = new Set<string>()
-
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
+/** By account, the numbers of the orders that went out from here. None of them is the next one, however alike. */
+const placed = new Map<string, readonly string[]>()
+const placedOn = (account: string) => placed.get(account) ?? []
+const notePlaced = (account: string, order: OrderRecord) => placed.set(account, [...placedOn(account), idOf(order)])
+
 const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
 export async function until(holds: () => boolean): Promise<void> {
   if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
@@ -92,7 +94,7 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const { symbolId, accountId, orderType } = order
   // One that waits at the tap may look like this one by the time that it is looked for.
   const recent = chart_order_list.filter((old) => !isOlder(old, tap) || !isMarketOrder(Number(old.orderType)))
-  const known = [...placed, ...recent.map(idOf)]
+  const known = [...placedOn(String(accountId)), ...recent.map(idOf)]
   const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
   return settle(doubt, (signal) => client.post('/trade/order', { param: encryptOrderPayload(order) }, signal))
 }
@@ -124,7 +126,7 @@ export async function settle(
   async function send(): Promise<OrderRecord | null> {
     try {
       const result = await post(request.signal)
-      if (result) placed.add(idOf(result))
+      if (result) notePlaced(account, result)
       return result
     } catch (error) {
       if (!isCancelled(error)) {
@@ -178,7 +180,7 @@ export async function settle(
     const placedOrder =
       (await Promise.race([answer, pause(longestSilence)])) ??
       (await Promise.race([answer.then((result) => result ?? push), push, search()]))
-    placed.add(idOf(placedOrder))
+    notePlaced(account, placedOrder)
     return placedOrder
   } finally {
     isSettled = true

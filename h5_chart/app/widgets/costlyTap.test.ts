@@ -38,3 +38,37 @@ test('what a sheet has covered costs nothing until it has been seen, also when t
   app.unmount()
   place.remove()
 })
+
+test('on a busy page a second tap on a menu doesn’t trade what the first one has uncovered', async () => {
+  let orders = 0
+  const control = {
+    style: 'position: fixed; inset: auto 0 0; block-size: 50px',
+    onClick: () => {
+      orders += 1
+    },
+  }
+  const place = document.body.appendChild(document.createElement('div'))
+  const app = createApp(() => withDirectives(h('button', control), [[vCostly]]))
+  app.mount(place)
+  const button = place.querySelector('button')!
+  const menu = document.body.appendChild(document.createElement('div'))
+  menu.style.cssText = 'position: fixed; z-index: 1; inset: 0'
+  const tap = (target: Element, downAt = performance.now()) => {
+    const finger = new PointerEvent('pointerdown', { bubbles: true })
+    target.dispatchEvent(Object.defineProperty(finger, 'timeStamp', { value: downAt }))
+    target.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  }
+  await pause(2 * readingTime)
+  tap(menu)
+  menu.remove()
+  // No frame comes, so the trader still sees the menu.
+  const second = performance.now() + readingTime + 50
+  while (performance.now() < second + 50);
+  tap(button, second)
+  expect([orders, button.ariaDisabled]).toEqual([0, 'true'])
+  await expect.poll(() => button.ariaDisabled).toBe(null)
+  tap(button)
+  expect(orders).toBe(1)
+  app.unmount()
+  place.remove()
+})

@@ -14,12 +14,34 @@ import { touchTime } from '../tapGuard'
 /** ms that it takes to read what a tap would do by now. A double tap is quicker. */
 export const readingTime = 500
 
+/**
+ * Calls `then` once a frame has shown what the page has become, and tells when that was. A busy page is late with it, and a
+ * hidden one has none until it is seen again. Gives back what calls it off.
+ */
+function onceShown(then: (time: number) => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const frame = requestAnimationFrame(() => {
+    // The page is painted after this.
+    timer = setTimeout(() => then(performance.now()))
+  })
+  return () => {
+    cancelAnimationFrame(frame)
+    clearTimeout(timer)
+  }
+}
+
 let downAt = Number.NEGATIVE_INFINITY
+/** When the newest change has been shown. */
 let changedAt = Number.NEGATIVE_INFINITY
+let dropOlderChange = () => {}
 
 /** Says that a tap would now trade something else than the trader has seen: other lots, another symbol, a second time. */
 export function noteChange(): void {
-  changedAt = performance.now()
+  changedAt = Number.POSITIVE_INFINITY
+  dropOlderChange()
+  dropOlderChange = onceShown((time) => {
+    changedAt = time
+  })
   for (const sight of sights.values()) sight.rest()
 }
 export const hasSeenChange = (): boolean => downAt - changedAt >= readingTime
@@ -54,9 +76,12 @@ const spots = [
 class Sight {
   private place = nowhere
   private placedAt = performance.now()
-  private readonly coveredAt = spots.map(() => Number.NEGATIVE_INFINITY)
+  /** When each spot was last found covered, and that has been shown. */
+  private coveredAt = spots.map(() => Number.NEGATIVE_INFINITY)
+  private dropOlderCover = () => {}
   private frame?: IntersectionObserver
-  private resting?: ReturnType<typeof setTimeout>
+  /** Ends the rest, while there is one. */
+  private resting?: () => void
   /** Whether the newest finger came down on a control that had been seen. */
   isClear = false
 
@@ -67,12 +92,20 @@ class Sight {
 
   /** It takes no tap until it has been read. */
   rest(): void {
-    clearTimeout(this.resting)
+    this.resting?.()
     this.control.setAttribute('aria-disabled', 'true')
-    this.resting = setTimeout(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const open = () => {
       this.resting = undefined
       this.control.removeAttribute('aria-disabled')
-    }, readingTime)
+    }
+    const dropFrame = onceShown(() => {
+      timer = setTimeout(open, readingTime)
+    })
+    this.resting = () => {
+      dropFrame()
+      clearTimeout(timer)
+    }
   }
 
   /** Has the browser tell when the control leaves a frame of its own size, or appears at all. */
@@ -104,20 +137,25 @@ class Sight {
 
   /** Notes what is covered, and tells whether everything else has been seen. */
   look(): boolean {
-    const now = performance.now()
     const isSeen = (since: number) => downAt - since >= readingTime
     // A finger may be quicker than the frame that shows a new place.
-    this.put(this.control.getBoundingClientRect(), now)
+    this.put(this.control.getBoundingClientRect(), performance.now())
     const { left, top, width, height } = this.place
     let covered = 0
     const areSeen = spots.map(([x, y], i) => {
       const hit = document.elementFromPoint(left + x * width, top + y * height)
       // While a control is shut, touches fall through to what holds it.
       if (this.control.parentElement?.contains(hit)) return isSeen(this.coveredAt[i])
-      this.coveredAt[i] = now
+      this.coveredAt[i] = Number.POSITIVE_INFINITY
       covered += 1
       return true
     })
+    if (covered > 0) {
+      this.dropOlderCover()
+      this.dropOlderCover = onceShown((time) => {
+        this.coveredAt = this.coveredAt.map((since) => Math.min(since, time))
+      })
+    }
     // What covers all of it, and isn't open any more, is on its way out.
     const isAppearing = covered === spots.length && !sheetBeside(this.control) && openDialogs.value === 0
     if (isAppearing || (covered > 0 && this.resting)) this.rest()
@@ -126,7 +164,8 @@ class Sight {
 
   end(): void {
     this.frame?.disconnect()
-    clearTimeout(this.resting)
+    this.resting?.()
+    this.dropOlderCover()
   }
 }
 
@@ -143,9 +182,9 @@ function comeDown(event: Event): void {
 }
 
 addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', comeDown, { capture: true, passive: true })
-// Keyboards and screen readers tap without a finger.
-document.addEventListener('click', (event) => event.detail === 0 && comeDown(event), true)
-// What covers the page closes when a finger lifts, or begins to fade or to slide away by itself.
+// Keyboards and screen readers tap without a finger. Any click may close what covers the page.
+document.addEventListener('click', (event) => (event.detail === 0 ? comeDown(event) : look()), true)
+// It also closes when a finger lifts, or begins to fade or to slide away by itself.
 addEventListener('touchend', look, { capture: true, passive: true })
 addEventListener('animationstart', look, true)
 addEventListener('transitionrun', look, true)

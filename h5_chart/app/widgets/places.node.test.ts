@@ -15,6 +15,10 @@ test('a list opens where it fits, and takes the larger side when it fits nowhere
   expect(placeDropdown(at(10, 100), menu, window)).toEqual({ left: 10, top: 146 })
   expect(placeDropdown(at(280, 600), menu, window)).toEqual({ right: 10, bottom: 106 })
   expect(placeDropdown(at(280, 500), long, window)).toEqual({ right: 10, bottom: 206, maxHeight: 494 })
+  // On a small phone it would leave the window on either side.
+  const small = { width: 320, height: 640 }
+  expect(placeDropdown(at(250, 100, 60), { width: 300, height: 132 }, small)).toEqual({ left: 14, top: 146 })
+  expect(placeDropdown(at(10, 100, 60), { width: 308, height: 132 }, small)).toEqual({ left: 6, top: 146 })
   // Both sides alike, and too small: it stays where it is.
   expect(placeDropdown(at(280, 330), long, window)).toBeUndefined()
 

@@ -38,11 +38,12 @@ function placeVertically(opener: Rect, need: number, window: Size, gap: number):
 }
 
 const dropdownGap = 6
-/** The list ends with its title, unless that stands too close to the window's left edge. */
+/** The list ends with its title, or begins with it where that stands too close to the window's left edge. It never leaves the window. */
 export function placeDropdown(title: Rect, list: Size, window: Size): ListPlace | undefined {
   const vertical = placeVertically(title, list.height + 8, window, dropdownGap)
-  const horizontal = title.right < list.width + 40 ? { left: title.left } : { right: window.width - title.right }
-  return vertical && { ...horizontal, ...vertical }
+  const begins = title.right < list.width + 40
+  const left = Math.max(Math.min(title.left, window.width - list.width - dropdownGap), dropdownGap)
+  return vertical && { ...(begins ? { left } : { right: window.width - title.right }), ...vertical }
 }
 
 const selectorGap = 4

@@ -8,6 +8,8 @@ test.each([
   ['0,5', '0.50', '0.51'],
   ['٠٫٥', '0.50', '0.51'],
   ['۱۲', '12.00', '12.01'],
+  ['１２．５', '12.50', '12.51'],
+  ['０。５', '0.50', '0.51'],
   ['0..5', '1', '0..5'],
 ])('a field in which %s was typed settles on %s, and its button makes it %s', (text, settled, stepped) => {
   expect([settleOnStep(text, '1', bounds), stepOn(text, 0.01, bounds)]).toEqual([settled, stepped])

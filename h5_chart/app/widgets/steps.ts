@@ -11,11 +11,14 @@ interface Steps {
 /** With as many decimals as the step has. */
 export const writtenInSteps = (value: number, step: number): string => value.toFixed(decimalsOf(step))
 
-/** Half the world's keypads have a comma in the place of the point, and Arabic ones digits of their own. */
+/** Half the world's keypads have a comma in the place of the point, Arabic ones digits of their own, and Japanese ones wide signs. */
 export const plainFigure = (text: string): string =>
   text
+    .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
     .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
-    .replace('٫', ',')
+    .replace(/[٫、]/, ',')
+    .replace('。', '.')
+    .replace(/^[ー−]/, '-')
     .replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
 const plainText = (text: string): string => plainFigure(text).replace(/^\./, '0.')
 
@@ -43,13 +46,15 @@ export function settleOnStep(text: string, before: string, { min, max, step }: S
 export const saysTheSame = (settled: string, text: string): boolean =>
   text !== '' && settled.startsWith(plainText(text)) && Number(settled) === typedNumber(text)
 
-/** Settles a field that is left. When it then says something else than what was typed, it lights up, and no tap trades yet. */
-export function settleField(input: EventTarget | null, text: string, before: string, steps: Steps): string {
-  const settled = settleOnStep(text, before, steps)
-  if (!saysTheSame(settled, text)) {
+/**
+ * Settles a field that is left, by what it shows: a figure may have been composed just now. When it then says something else
+ * than what was typed, it lights up, and no tap trades yet.
+ */
+export function settleField(input: HTMLInputElement, before: string, steps: Steps): string {
+  const settled = settleOnStep(input.value, before, steps)
+  if (!saysTheSame(settled, input.value)) {
     noteChange()
-    if (input instanceof Element)
-      input.animate([{ color: 'var(--color-danger)' }, {}], { duration: 1500, easing: 'ease-in' })
+    input.animate([{ color: 'var(--color-danger)' }, {}], { duration: 1500, easing: 'ease-in' })
   }
   return settled
 }

@@ -1,13 +1,17 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { type Component, createApp, h, nextTick, reactive } from 'vue'
 import { touchAt } from '../../webchart/testing/fingers'
 import '../app.css'
 import { eventBus } from '../eventBus'
+import stepper from '../orders/stepper.vue'
 import { useMainStore } from '../stores/main'
 import alphaPicker from './alphaPicker.vue'
 import bottomPopup from './bottomPopup.vue'
 import colorPicker from './colorPicker.vue'
+import Field from './Field.vue'
+import FigureField from './FigureField.vue'
 import lineSetting from './lineSetting.vue'
 import moveTools from './moveTools.vue'
 import numberInput from './numberInput.vue'
@@ -166,6 +170,34 @@ test('a number keeps to its bounds and its step', async () => {
   expect(await press(more)).toBe('1.0')
 })
 
+const keepDigits = (text: string) => text.replace(/\D/g, '')
+test.each([
+  ['FigureField', FigureField, { modelValue: '3', clean: keepDigits, settle: keepDigits }, '14'],
+  ['Field', Field, { modelValue: '3', number: true }, '14'],
+  ['numberInput', numberInput, { modelValue: '3' }, '14'],
+  ['stepper', stepper, { modelValue: '3', min: 1, max: 100, step: 1 }, '14'],
+  ['alphaPicker', alphaPicker, { modelValue: 3 }, 14],
+] as const)(
+  'digits that a Japanese keyboard composes count, also when the field is left in between: %s',
+  async (_, field, values, figure) => {
+    const { state } = show(field, { ...values })
+    const input = find<HTMLInputElement>('input:not([type="range"])')
+    for (const isCommitted of [true, false]) {
+      Object.assign(state, values)
+      await nextTick()
+      input.focus()
+      input.select()
+      for (const text of ['１', '１４'])
+        await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+      expect(input.value).toBe('１４')
+      if (isCommitted) await cdp().send('Input.insertText', { text: '１４' })
+      input.blur()
+      await nextTick()
+      expect(state.modelValue).toBe(figure)
+    }
+  },
+)
+
 test('a choice of several stays open, and its list is edited in place', async () => {
   const options = ['a', 'b', 'c'].map((value) => ({ value, label: value.toUpperCase() }))
   const { state, events } = show(selector, { modelValue: ['a'], options, multiple: true })
@@ -239,4 +271,15 @@ test('a line offers what its record has, and gives an emptied ratio back', async
     [0.5, '0.5', 0],
     ['0', '0', 1],
   ])
+})
+
+test.each([
+  ['ltr', '', 'left'],
+  ['rtl', '', 'right'],
+  ['rtl', 'text-align: center', 'center'],
+  ['rtl', 'text-align: end', 'left'],
+])('a figure stands where the words around it would: %s, %s', (dir, style, side) => {
+  document.body.innerHTML = `<div dir="${dir}" style="${style}"><p class="num">-1.5</p><p class="num column">2</p></div>`
+  const sides = Array.from(document.querySelectorAll('.num'), (figure) => getComputedStyle(figure).textAlign)
+  expect(sides).toEqual([side, 'right'])
 })

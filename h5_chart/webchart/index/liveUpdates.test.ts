@@ -66,7 +66,7 @@ afterEach(clearCharts)
 
 test.each(cases)('$type with $settings, from $barCount bars on, $zone', ({ type, settings, barCount, zone }) => {
   const panel = addPanel('main', makeBars(barCount))
-  panel.trading_session.timezone = zone
+  Object.assign(panel.trading_session, { timezone: zone, utc: 2 })
   // An average since the day began has values from the market's first bar on, else from the next midnight.
   panelPointsMap.main[barCount - 1].isFirst = barCount === 20
   panel.offscreenCanvas.width = 1170

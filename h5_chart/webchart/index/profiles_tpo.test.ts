@@ -110,6 +110,17 @@ test('a week that opens on Sunday evening has that evening in the range of its M
   expect(newestRanges()).toEqual([[at(12, 4), at(13, 4)], monday, friday])
 })
 
+test('so it has where no place is as far ahead as its trading days', () => {
+  // An index trades from 17:15 to 16:30 in Hong Kong.
+  const trade = [[], ...Array(5).fill([{ open: 1715, close: 2400 }, { open: 0, close: 1630 }]), []] // biome-ignore format: one line
+  webChartSetTradingSession('A', trade, [], 8, 'Asia/Hong_Kong', false)
+  webchartSetOriginTradingHourByTL({ panelName: 'A', diff: true, trade })
+  const sunday = Date.UTC(2024, 2, 10, 9, 15)
+  panelPointsMap.A = makeBars(24 * 60, sunday)
+  add({ periodLength: 1 })
+  expect(marketProfileOf(obj)?.tRdata[0]).toMatchObject({ t: sunday, te: Date.UTC(2024, 2, 11, 16) })
+})
+
 test('a replay asks for nothing after its newest bar, and for each further bar at once', async () => {
   panel.isReplay = true
   const newestEnd = () => panelPointsMap.A[0].te

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { getXValueByIdx } from '../axes/viewport'
 import { webChart_OperateHabit } from '../state/engine'
+import type { TradingSession } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { draw_timeDivisionLine } from './separators'
 
@@ -12,7 +13,7 @@ afterEach(() => {
 const MINUTE = 60_000
 const DAY = 1440 * MINUTE
 
-test.each([
+test.each<[string, string, string, number, string[], Partial<TradingSession>?]>([
   ['M1', 'a new hour', '2024-01-10T12:02Z', MINUTE, ['12:00', '11:00']],
   ['M30', 'a new day', '2024-01-10T01:00Z', 30 * MINUTE, ['2024-01-10T00:00', '2024-01-09T00:00']],
   ['H4', 'a new week', '2024-01-09T00:00Z', 240 * MINUTE, ['2024-01-08', '2024-01-01']],
@@ -25,10 +26,18 @@ test.each([
   ],
   ['D1', 'a new month', '2024-02-02T00:00Z', DAY, ['2024-02-01', '2024-01-01', '2023-12-01']],
   ['W1', 'a new year', '2024-01-15T00:00Z', 7 * DAY, ['2024-01-01', '2023-01-02']],
-])('%s bars are separated at %s', (period, _case, newest, length, expected) => {
+  [
+    'H4',
+    'a new week, which opens on Sunday at 21:00 in summer',
+    '2026-07-13T21:00Z',
+    240 * MINUTE,
+    ['2026-07-12T21:00', '2026-07-05T21:00'],
+    { timezone: 'velmarsh', utc: 2, dst: true },
+  ],
+])('%s bars are separated at %s', (period, _case, newest, length, expected, session = {}) => {
   const bars = makeBars(70, Date.parse(newest), length)
   const panel = addPanel('main', bars, { period, cur_utc: 0, wItem: 4, timeDivisionLine_visibility: true })
-  panel.trading_session.utc = 0
+  Object.assign(panel.trading_session, session)
   const ctx = panel.offscreenCanvas.getContext('2d')!
   const line = vi.spyOn(ctx, 'moveTo')
   draw_timeDivisionLine(ctx, panel)

@@ -11,20 +11,24 @@ import { parseTimeByTimeZone } from '../time/calendar'
 import { weekNumberOf, yearOf } from '../time/dates'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
-import { getTimeZoneByPanelName, TimezoneOffset } from '../time/zones'
+import { wallTime } from '../time/zoneOffsets'
+import { getTimeZoneByPanelName } from '../time/zones'
 import { webChartPanelType } from '../vocabulary/enumerations'
 
 /** Names the period that a time lies in; what is separated depends on the length of the bars. */
 function periodNamer(mainPanel: _PanelParam): (time: number) => string {
   const { v: length } = getPeriodDate(mainPanel.period)
+  const zoneAt = (time: number) => getTimeZoneByPanelName(time, mainPanel.name)
   if (length > HOUR && length <= 4 * HOUR) {
-    const offset = (mainPanel.trading_session.utc ?? TimezoneOffset.UTC_8) * HOUR
-    return (time) => `${yearOf(time + offset)}-${weekNumberOf(time + offset)}`
+    return (time) => {
+      const wall = wallTime(zoneAt(time), time)
+      return `${yearOf(wall)}-${weekNumberOf(wall)}`
+    }
   }
   // Hours are told apart by four parts of the date, years by one.
   const parts = length <= MINUTE ? 4 : length <= HOUR ? 3 : length <= DAY ? 2 : 1
   return (time) => {
-    const { year, month, day, hours } = parseTimeByTimeZone(time, getTimeZoneByPanelName(time, mainPanel.name))
+    const { year, month, day, hours } = parseTimeByTimeZone(time, zoneAt(time))
     return [year, month, day, hours].slice(0, parts).join('-')
   }
 }

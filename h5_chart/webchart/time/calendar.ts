@@ -1,9 +1,10 @@
 /** Dates in a zone: the days, weeks, months, quarters and years over a stretch of time, and the parts and text of a time. */
-import type { SummerWinterTable, TradingSession } from '../state/records'
+import type { SummerWinterTable } from '../state/records'
 import { webChart_TimeDisplayType } from '../vocabulary/enumerations'
 import { dayOf, monthOf, startOfMonth, startOfWeek, weekdayOf, weekNumberOf, yearOf } from './dates'
 import { DAY, HOUR, WEEK } from './lengths'
-import { instantOf, wallTime, zoneOffset } from './zoneOffsets'
+import { type ServerClock, serverOffset } from './serverClock'
+import { instantOf, wallTime } from './zoneOffsets'
 
 export type CalendarInterval = 'day' | 'week' | 'month' | 'quarter' | 'year'
 
@@ -84,21 +85,6 @@ export function getRangesWithDST(
   })
 }
 
-/** The table has each change of the clocks so much early, before a weekend. */
-const tableLead = 2 * DAY
-
-type ServerClock = Pick<TradingSession, 'utc' | 'dst' | 'sumer_winter_time'>
-
-/**
- * Whether the server's clock is three hours ahead of UTC, not two. Without a table it changes with New York's, where the
- * market's day ends at 17:00.
- */
-function isServerSummer(wall: number, { utc, dst, sumer_winter_time: table }: ServerClock): boolean {
-  const summer = table[yearOf(wall)]?.summer
-  if (summer) return summer.some(([begin, finish]) => wall >= begin && wall < finish)
-  return dst ? zoneOffset('America/New_York', wall + tableLead) === -4 * HOUR : utc === 3
-}
-
 /** The intervals of the server's own clock that cover two times; each ends where the next begins. */
 export function getServerRanges(
   start: number,
@@ -107,10 +93,16 @@ export function getServerRanges(
   interval: CalendarInterval,
 ): { start: number; end: number }[] {
   const steps = checkedSteps(start, end, interval)
-  // The clocks change while the market may still be open: that day ends by the old ones.
-  const isSummer = (wall: number) => isServerSummer(wall - DAY, clock) && isServerSummer(wall, clock)
-  const instant = (wall: number) => wall - (isSummer(wall) ? 3 : 2) * HOUR
-  const ranges = Array.from(intervalsBetween(start + 2 * HOUR, end + 3 * HOUR, steps), ([from, to]) => ({
+  const instant = (midnight: number) => {
+    // A table changes the clocks two days early, while the market is open: that day ends by the old ones.
+    const dayBefore = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
+    // No clock changes near midnight, so the wall time does for the real one.
+    return midnight - Math.min(serverOffset(dayBefore, clock), serverOffset(midnight, clock)) * HOUR
+  }
+  // So the hour beside a midnight may belong to the other day.
+  const first = start + (serverOffset(start, clock) - 1) * HOUR
+  const last = end + (serverOffset(end, clock) + 1) * HOUR
+  const ranges = Array.from(intervalsBetween(first, last, steps), ([from, to]) => ({
     start: instant(from),
     end: instant(to),
   }))

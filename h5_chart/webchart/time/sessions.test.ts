@@ -3,6 +3,7 @@ import type { SessionHours } from '../state/records'
 import { addPanel, clearCharts } from '../testing/fixtures'
 import { DAY } from './lengths'
 import {
+  checkDiffMinutesWidthZone,
   minutesToTime,
   timeToMinutes,
   webChartChangeUtc,
@@ -54,10 +55,9 @@ it('leaves out sessions that are only for pricing, and keeps the summer table tw
 it.each([
   { utc: 8, diff: true, day: '2100-2400 0000-0230 0900-1500', moved: 3, as: '0000-0300 0300-0530 1200-1800' },
   { utc: 8, diff: false, day: '2100-2400 0000-0230 0900-1500', moved: -15, as: '0600-0900 0900-1130 1800-2400' },
-  // Four hours later than UTC+12 there is no zone.
-  { utc: 12, diff: true, day: '2000-2400 0000-1000', moved: -10, as: '1000-1400 1400-2400' },
-  // Sixteen hours earlier than UTC+2 there is none either.
-  { utc: 2, diff: false, day: '1700-2400 0000-1600', moved: 7, as: '0000-0700 0700-2300' },
+  // No place is four hours ahead of UTC+12 or sixteen behind UTC+2, but the next best zone would date these days wrongly.
+  { utc: 12, diff: true, day: '2000-2400 0000-1000', moved: 4, as: '0000-0400 0400-1400' },
+  { utc: 2, diff: false, day: '1700-2400 0000-1600', moved: -16, as: '0100-0800 0800-2400' },
 ])('makes $day at UTC+$utc one day: $as', ({ utc, diff, day, moved, as }) => {
   const { trading_session } = addPanel('chart')
   const trade = week({ 1: day })
@@ -75,6 +75,18 @@ it('forgets the virtual hours of the symbol before', () => {
   expect(trading_session.trading_across_status).toBe(false)
   expect(trading_session.origin_trading_hour).toBeUndefined()
   expect(trading_session.zoneDiff).toBeUndefined()
+})
+
+it('tells which virtual zones exist', () => {
+  expect([
+    checkDiffMinutesWidthZone({ utc: 8, startMinutes: 900, endMinutes: 180 }),
+    checkDiffMinutesWidthZone({ utc: 12, startMinutes: 600, endMinutes: 240 }),
+    checkDiffMinutesWidthZone({ utc: 2, startMinutes: 960, endMinutes: 420 }),
+  ]).toEqual([
+    [true, true],
+    [true, false],
+    [false, true],
+  ])
 })
 
 it('converts between minutes and clock times', () => {

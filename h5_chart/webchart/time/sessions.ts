@@ -107,19 +107,18 @@ export function webChartChangeUtc(panelName: string, utc: number): void {
 }
 
 /**
- * Moves the hours of a trading day that crosses midnight into a virtual zone in which it is one calendar day: later when
- * `diff` is set, else earlier, or the other way round where that would leave the zones that exist.
+ * Moves the hours of a trading day that crosses midnight into a virtual zone in which it is one calendar day: the one whose
+ * hours they are. Such a day opens on the evening before when `diff` is set, else on its own. The zone needn't exist anywhere.
  */
 export function webchartSetOriginTradingHourByTL(request: { panelName: string; diff: boolean; trade: Week }): void {
   const panel = webChart_GetPanelParamByName(request.panelName)
   const days = request.trade.filter((sessions) => sessions.length > 0)
   if (!panel || days.length === 0) return
-  const startMinutes = Math.max(...days.map((sessions) => timeToMinutes(sessions[sessions.length - 1].close)))
-  const endMinutes = Math.max(...days.map((sessions) => minutesOfDay - timeToMinutes(sessions[0].open)))
-  const session = panel.trading_session
-  const [earlierFits, laterFits] = checkDiffMinutesWidthZone({ utc: session.utc, startMinutes, endMinutes })
-  const shift = (request.diff ? laterFits : !earlierFits) ? endMinutes : -startMinutes
+  const shift = request.diff
+    ? Math.max(...days.map((sessions) => minutesOfDay - timeToMinutes(sessions[0].open)))
+    : -Math.max(...days.map((sessions) => timeToMinutes(sessions[sessions.length - 1].close)))
 
+  const session = panel.trading_session
   session.origin_trading_hour = request.trade.map((sessions) =>
     sessions.map(({ open, close }) => ({
       open: dayAndTime(timeToMinutes(open) + shift).time,
@@ -131,7 +130,10 @@ export function webchartSetOriginTradingHourByTL(request: { panelName: string; d
   session.zoneDiff = shift / 60
 }
 
-/** Whether a zone moved earlier by `startMinutes` stays within UTC-12, and one moved later by `endMinutes` within UTC+14. */
+/**
+ * For hosts: whether a zone moved earlier by `startMinutes` stays within UTC-12, and one moved later by `endMinutes` within
+ * UTC+14.
+ */
 export function checkDiffMinutesWidthZone({ utc = 0, startMinutes = 0, endMinutes = 0 } = {}): [boolean, boolean] {
   return [utc - startMinutes / 60 >= -12, utc + endMinutes / 60 <= 14]
 }

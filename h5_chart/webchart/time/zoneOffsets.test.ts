@@ -1,5 +1,5 @@
 import { DateTime, IANAZone } from 'luxon'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { DAY, HOUR, MINUTE } from './lengths'
 import { instantOf, zoneOffset } from './zoneOffsets'
 
@@ -36,4 +36,30 @@ it('changes to the minute, and finds a time on the clock again where it is skipp
 it('reads fixed zones and refuses unknown ones', () => {
   const offsets = ['UTC', 'UTC+05:45', 'UTC-16:30', 'velmarsh', ''].map((zone) => zoneOffset(zone, 0) / HOUR)
   expect(offsets).toEqual([0, 5.75, -16.5, Number.NaN, Number.NaN])
+})
+
+// Each zone is looked up once in a page's life, so each case needs one of its own.
+it.each<{ webView: string; zone: string; offsets: number[]; read: (options: Intl.DateTimeFormatOptions) => object }>([
+  {
+    webView: 'ignores the newer option',
+    zone: 'America/Chicago',
+    offsets: [-6, -5],
+    read: ({ hourCycle: _, ...options }) => options,
+  },
+  {
+    webView: 'begins a day at 24:00',
+    zone: 'Europe/London',
+    offsets: [0, 1],
+    read: ({ hour12, ...options }) => (hour12 === false ? { ...options, hourCycle: 'h24' } : { ...options, hour12 }),
+  },
+])('knows $zone where the platform $webView', ({ zone, offsets, read }) => {
+  class OtherFormat extends Intl.DateTimeFormat {
+    constructor(locales?: string, options: Intl.DateTimeFormatOptions = {}) {
+      super(locales, read(options))
+    }
+  }
+  vi.stubGlobal('Intl', Object.create(Intl, { DateTimeFormat: { value: OtherFormat } }))
+  const found = [0, 6].map((month) => zoneOffset(zone, Date.UTC(2026, month)) / HOUR)
+  vi.unstubAllGlobals()
+  expect(found).toEqual(offsets)
 })

@@ -67,7 +67,8 @@ function rulesOf(timeZone: string): number | ZoneRules {
   try {
     const format = new Intl.DateTimeFormat('en-US', {
       timeZone,
-      hourCycle: 'h23',
+      // Old web views don't know `hourCycle`, and would write "7:00 PM".
+      hour12: false,
       year: 'numeric',
       month: 'numeric',
       day: 'numeric',
@@ -82,10 +83,10 @@ function rulesOf(timeZone: string): number | ZoneRules {
   }
 }
 
-/** Asks the platform for an offset, at a whole second. */
+/** Asks the platform for an offset, at a whole second. Some platforms write the midnight that begins a day as 24:00. */
 function lookUp({ format }: ZoneRules, time: number): number {
   const [month, day, year, hour, minute, second] = (format.format(time).match(/\d+/g) ?? []).map(Number)
-  return Date.UTC(year, month - 1, day, hour, minute, second) - time
+  return Date.UTC(year, month - 1, day, hour % 24, minute, second) - time
 }
 
 function changesOf(rules: ZoneRules, year: number): readonly OffsetChange[] {

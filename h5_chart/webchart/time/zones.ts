@@ -1,9 +1,10 @@
 /** Zone offsets by name, code and text, and the zone in which a panel's calendar is reckoned. Offsets are hours east of UTC. */
 import { webChart_GetPanelParamByName } from '../state/lookups'
-import type { _PanelParam } from '../state/records'
+import type { _PanelParam, TradingSession } from '../state/records'
 import { specialTimezone } from '../vocabulary/enumerations'
 import { dayOf, twoDigits } from './dates'
 import { DAY, HOUR } from './lengths'
+import { serverOffset } from './serverClock'
 import { zoneOffset } from './zoneOffsets'
 
 export const TimezoneOffset = {
@@ -85,22 +86,23 @@ const zoneText = (offset: number | undefined) =>
 export function getTimeZoneByPanelName(time: number, panelName: string): string {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return zoneText(undefined)
-  const { timezone, utc, trading_across_status, zoneDiff = 0 } = panel.trading_session
-  if (timezone === specialTimezone) return zoneText(utc + getVelmarshTimezoneOffset(time, panel))
+  const { timezone, trading_across_status, zoneDiff = 0 } = panel.trading_session
+  if (timezone === specialTimezone) return zoneText(serverOffset(time, panel.trading_session))
   if (trading_across_status) return zoneText(zoneOffset(timezone, time) / HOUR + zoneDiff)
   return timezone || zoneText(panel.cur_utc)
 }
 
-/** Hours to add to the base offset of the server's own zone, which is at 2 in winter and at 3 in summer. */
-export function getVelmarshTimezoneOffset(time: number, panel: _PanelParam): number {
-  const { utc, sumer_winter_time } = panel.trading_session
-  const summer = sumer_winter_time[new Date(time).getFullYear()]?.summer[0]
-  if (!summer) return 0
-  const [start, end] = summer
-  if (utc === 3 && (time < start || time > end)) return -1
-  if (utc === 2 && time > start && time < end) return 1
-  return 0
+/** Hours east of UTC at which the clocks of an exchange stand: its base offset is that of the winter. */
+export function exchangeOffset(time: number, session: TradingSession): number {
+  const { timezone, utc } = session
+  if (timezone === specialTimezone) return serverOffset(time, session)
+  const offset = zoneOffset(timezone, time) / HOUR
+  return Number.isFinite(offset) ? offset : utc
 }
+
+/** Hours to add to the base offset of the server's own zone. */
+export const getVelmarshTimezoneOffset = (time: number, { trading_session }: _PanelParam): number =>
+  serverOffset(time, trading_session) - trading_session.utc
 
 /** "+0530" */
 export function formatTimezoneOffset(offset: number, extraHours = 0): string {
