@@ -5,7 +5,8 @@
 import { answerTo, endOf, tableIn } from './database'
 import { chartListKey, timeKey } from './lastChanges'
 
-export type RowKey = readonly [owner: string, name: string, version: number]
+/** `state` is what may change without a new version. */
+export type RowKey = readonly [owner: string, name: string, version: number, state: string]
 
 const openRows = tableIn('charts', 'charts')
 

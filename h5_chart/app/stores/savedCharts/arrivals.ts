@@ -5,7 +5,7 @@
 import type { SyncRecord } from '../../records'
 import { changedChart, hasChangedSince, laterThan, sharing } from './changeTimes'
 import { joinCharts } from './joinedChart'
-import type { ServerVersions } from './serverVersions'
+import type { ServerVersions, Versions } from './serverVersions'
 import { newestFirst } from './storage'
 
 export interface ChartsOnPage {
@@ -25,8 +25,6 @@ function withoutSharing(record: SyncRecord): SyncRecord {
 
 export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) {
   const { charts, setCharts } = page
-  /** When a push or the user has last told of a chart: older lists don't count for it. */
-  const toldAt = new Map<string, number>()
   /** Versions that another page of the app on this device has stored, and sends itself. */
   const ofOtherPages = new Map<string, number>()
   /** Charts with whose symbol the page goes along: pushed ones. */
@@ -42,9 +40,10 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     return { record, common }
   }
 
-  /** `askedAt` is the time of the question to which this is the answer. */
-  function takeList(list: readonly SyncRecord[], askedAt: number): void {
-    const isOutdated = (name: string) => (toldAt.get(name) ?? 0) > askedAt
+  /** `known` is what this device knew of the server when it asked. Of a chart about which it has heard since, the list is too old. */
+  function takeList(list: readonly SyncRecord[], known: Versions): void {
+    const now = versions().all()
+    const isOutdated = (name: string) => known[name] !== now[name]
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
     const gone: SyncRecord[] = []
@@ -59,7 +58,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
         heard.set(name, next.common)
         return next.record
       }
-      if (isOutdated(name) || versions().get(name) === undefined) return record
+      if (isOutdated(name) || now[name] === undefined) return record
       if (list.length > 0 && !isUnsent(record)) {
         gone.push(record)
         return []
@@ -86,27 +85,26 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     const own = find(name)
     const { record, common } = joined(own, data)
     withSymbol.add(record)
-    toldAt.set(name, performance.now())
-    // It is pushed before the server has it: what this device sends must arrive, whatever its pages hear of each other.
-    if (!isOfOtherPage(data)) versions().note(new Map([[name, common]]))
-    if (record !== own) setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+    // Another page on this device has sent it, and the server may still miss it.
+    if (record === own) return
+    versions().note(new Map([[name, common]]))
+    setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
   }
 
   /** Another device has deleted a chart. What has changed here since the server had it begins it anew. */
   function takeDeletion(name: string): void {
     const own = find(name)
-    toldAt.set(name, performance.now())
     if (own && isUnsent(own)) {
       versions().note(new Map([[name, undefined]]))
       setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
       return
     }
-    if (own) versions().noteDeleted(own)
+    // One that isn't here may be in a list that is on its way.
+    versions().noteDeleted(own ?? { name, updateTime: 1 })
     remove(name)
   }
 
   function remove(name: string): void {
-    toldAt.set(name, performance.now())
     setCharts(charts().filter((record) => record.name !== name))
   }
 
@@ -138,9 +136,6 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     remove,
     isOfOtherPage,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
-    forgetAll() {
-      toldAt.clear()
-      ofOtherPages.clear()
-    },
+    forgetOtherPages: () => ofOtherPages.clear(),
   }
 }

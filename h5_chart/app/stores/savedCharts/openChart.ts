@@ -21,7 +21,7 @@ import { useReplayStore } from '../replay'
 import { ownChartFor, withDrawingsOf } from './beginning'
 import { changedThings, type Look } from './changedThings'
 import { changedChart, laterThan, objectsOf, places, sharing, symbolFields, symbolIn } from './changeTimes'
-import { joinCharts } from './joinedChart'
+import { joinCharts, versionOf } from './joinedChart'
 import { maxSavedCharts, useUserCharts } from './userCharts'
 
 const saveDelay = 1000
@@ -51,7 +51,7 @@ export function useOpenChart(
 
   const { exchange, areChartsKnown, noteRoom, ...userCharts } = useUserCharts({
     replaceSilently(before, after) {
-      if (shownVersion.value === before) shownVersion.value = after
+      if (isShown(before)) shownVersion.value = after
     },
     chartIsGone(name) {
       if (shownVersion.value?.name === name) goneChart.value = shownVersion.value
@@ -62,10 +62,12 @@ export function useOpenChart(
   })
   const { panelList, setPanelList } = userCharts
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
+  const isShown = (record: SyncRecord) =>
+    shownVersion.value?.name === record.name && versionOf(shownVersion.value) === versionOf(record)
   /** What another device or page has made of the chart on show, until the page shows it. */
   const arrivedChart = computed(() => {
     const isOpen = panelData.init && !useReplayStore().isReplay
-    return isOpen && savedChart.value !== shownVersion.value ? savedChart.value : undefined
+    return isOpen && savedChart.value && !isShown(savedChart.value) ? savedChart.value : undefined
   })
 
   const begunCharts = computed(() => {
@@ -225,7 +227,7 @@ export function useOpenChart(
     const begun = beginning.value ?? saved?.begun
     beginning.value = undefined
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
-    const record = saved && saved !== before ? joinCharts(shown, saved).record : shown
+    const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
     setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
     return true
@@ -259,7 +261,7 @@ export function useOpenChart(
       const record = panelList.value.find(({ name }) => name === panelName)
       if (useMainStore().uid !== uid || !record || record.share !== isOn) return
       const back = changedChart(record, { ...record, share: !isOn, shareId, updateTime: laterThan(record) }, [sharing])
-      if (shownVersion.value === record) shownVersion.value = back
+      if (isShown(record)) shownVersion.value = back
       setPanelList(panelList.value.map((other) => (other === record ? back : other)))
       // Other devices have been told, and the server may have it, though its answer was lost.
       exchange.send()
