@@ -25,13 +25,10 @@ function withoutSharing(record: SyncRecord): SyncRecord {
 
 export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) {
   const { charts, setCharts } = page
-  /** Versions that another page of the app on this device has stored, and sends itself. */
-  const ofOtherPages = new Map<string, number>()
   /** Charts with whose symbol the page goes along: pushed ones. */
   const withSymbol = new WeakSet<SyncRecord>()
 
   const find = (name: string) => charts().find((record) => record.name === name)
-  const isOfOtherPage = ({ name, updateTime }: SyncRecord) => ofOtherPages.get(name) === updateTime
 
   function joined(own: SyncRecord | undefined, other: SyncRecord): { record: SyncRecord; common: number } {
     if (!own) return { record: other, common: other.updateTime }
@@ -47,8 +44,6 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
     const gone: SyncRecord[] = []
-    // That page may have ended before it could send them.
-    ofOtherPages.clear()
     const own = charts().flatMap((record) => {
       const { name } = record
       const other = others.get(name)
@@ -108,24 +103,24 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     setCharts(charts().filter((record) => record.name !== name))
   }
 
-  /** What another page of the app on this device has stored is for that page to send, and for the next start. */
-  function takeStored(stored: readonly SyncRecord[]): void {
+  /** Another page of the app on this device has stored these, and sends them. Tells whether there is more to send now. */
+  function takeStored(stored: readonly SyncRecord[]): boolean {
     const others = new Map(stored.map((record) => [record.name, record]))
-    const all = charts()
-    const before = all.filter((record) => !versions().isDeleted(record.name, record))
-    const own = before.map((record) => {
+    const before = charts()
+    let isMore = false
+    const own = before.flatMap((record) => {
       const other = others.get(record.name)
       others.delete(record.name)
+      if (versions().isDeleted(record.name, record)) return []
       if (!other) return record
       const { record: next } = joined(record, other)
-      if (next === record) return record
-      withSymbol.add(next)
-      if (next.updateTime === other.updateTime) ofOtherPages.set(record.name, other.updateTime)
+      if (next !== record) withSymbol.add(next)
+      isMore ||= next.updateTime !== other.updateTime
       return next
     })
-    for (const { name, updateTime } of others.values()) ofOtherPages.set(name, updateTime)
-    const isNew = others.size > 0 || own.length < all.length || own.some((record, i) => record !== all[i])
+    const isNew = others.size > 0 || own.length < before.length || own.some((record, i) => record !== before[i])
     if (isNew) setCharts(newestFirst([...own, ...others.values()]))
+    return isMore
   }
 
   return {
@@ -134,8 +129,6 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     takeDeletion,
     takeStored,
     remove,
-    isOfOtherPage,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
-    forgetOtherPages: () => ofOtherPages.clear(),
   }
 }

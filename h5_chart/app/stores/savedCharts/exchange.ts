@@ -68,7 +68,6 @@ export function useExchange(around: Surroundings) {
     talk = newTalk()
     chartSync.value = talk.hasServer ? undefined : false
     sentAt.clear()
-    arrivals.forgetOtherPages()
   }
 
   function ifSameUser(): () => boolean {
@@ -115,8 +114,7 @@ export function useExchange(around: Surroundings) {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.versions.get(name)
-      if (known === updateTime || arrivals.isOfOtherPage(record)) return false
-      if (around.isHeldBack(name)) return false
+      if (known === updateTime || around.isHeldBack(name)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && timeOf(timesOf(record), sharing)[0] > known)
     })
@@ -270,7 +268,9 @@ export function useExchange(around: Surroundings) {
     chartSync,
     begin,
     takePushed,
-    takeStored: arrivals.takeStored,
+    takeStored(stored: readonly SyncRecord[]) {
+      if (arrivals.takeStored(stored)) send()
+    },
     lineIsOpen,
     send,
     trySending,

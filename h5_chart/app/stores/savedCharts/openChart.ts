@@ -286,7 +286,6 @@ export function useOpenChart(
     saveNow,
     letGoOfChart,
     resetPanelData,
-    storeShownChart,
     joinBegun,
     shareChart,
   }
