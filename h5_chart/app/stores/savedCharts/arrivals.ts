@@ -4,15 +4,13 @@
  */
 import type { SyncRecord } from '../../records'
 import { changedChart, hasChangedSince, laterThan, sharing } from './changeTimes'
-import { joinCharts } from './joinedChart'
+import { type Joined, joinCharts } from './joinedChart'
 import type { ServerVersions, Versions } from './serverVersions'
 import { newestFirst } from './storage'
 
 export interface ChartsOnPage {
   readonly charts: () => readonly SyncRecord[]
   setCharts(list: SyncRecord[]): void
-  /** One version of a chart takes the place of another, and nobody would see a difference. */
-  replaceSilently(before: SyncRecord, after: SyncRecord): void
   /** The server's list lacks a chart that nobody has changed here. */
   chartIsGone(name: string): void
 }
@@ -30,12 +28,8 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
 
   const find = (name: string) => charts().find((record) => record.name === name)
 
-  function joined(own: SyncRecord | undefined, other: SyncRecord): { record: SyncRecord; common: number } {
-    if (!own) return { record: other, common: other.updateTime }
-    const { record, isNews, common } = joinCharts(own, other, versions().get(own.name))
-    if (!isNews && record !== own) page.replaceSilently(own, record)
-    return { record, common }
-  }
+  const joined = (own: SyncRecord | undefined, other: SyncRecord): Joined =>
+    own ? joinCharts(own, other, versions().get(own.name)) : { record: other, common: other.updateTime }
 
   /** `known` is what this device knew of the server when it asked. Of a chart about which it has heard since, the list is too old. */
   function takeList(list: readonly SyncRecord[], known: Versions): void {
@@ -74,29 +68,32 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     return common === undefined || hasChangedSince(record, common)
   }
 
-  /** Another device has changed a chart. */
-  function takeChanged(data: SyncRecord): void {
-    const { name } = data
+  /** Another device has changed a chart. Tells whether there is more here. */
+  function takeChanged(data: SyncRecord): boolean {
+    const { name, updateTime } = data
     const own = find(name)
     const { record, common } = joined(own, data)
     withSymbol.add(record)
-    // Another page on this device has sent it, and the server may still miss it.
-    if (record === own) return
-    versions().note(new Map([[name, common]]))
-    setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+    // Otherwise another page on this device has sent it, and the server may still miss it.
+    if (record !== own) {
+      versions().note(new Map([[name, common]]))
+      setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+    }
+    return record.updateTime !== updateTime
   }
 
-  /** Another device has deleted a chart. What has changed here since the server had it begins it anew. */
-  function takeDeletion(name: string): void {
+  /** Another device has deleted a chart. What has changed here since the server had it begins it anew: then this tells so. */
+  function takeDeletion(name: string): boolean {
     const own = find(name)
     if (own && isUnsent(own)) {
       versions().note(new Map([[name, undefined]]))
       setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
-      return
+      return true
     }
     // One that isn't here may be in a list that is on its way.
     versions().noteDeleted(own ?? { name, updateTime: 1 })
     remove(name)
+    return false
   }
 
   function remove(name: string): void {

@@ -77,18 +77,19 @@ export function useExchange(around: Surroundings) {
 
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
+    let isMore = false
     for (const pushed of [data].flat() as PushedChart[]) {
       const { name, sync } = pushed
       if (!sync) {
         // The deletion may have come to the server before what this device has sent: then the chart is there.
         if (wasSentLately(name)) talk.listedOn = undefined
-        arrivals.takeDeletion(name)
+        isMore = arrivals.takeDeletion(name) || talk.listedOn === undefined || isMore
       } else if (isWhole(pushed)) {
         // A damaged record doesn't say that the chart is gone.
-        arrivals.takeChanged(pushed)
+        isMore = arrivals.takeChanged(pushed) || isMore
       }
     }
-    send()
+    if (isMore) send()
   }
 
   async function askForList(): Promise<void> {

@@ -20,7 +20,7 @@ export const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
 const patience = 1500
 
-export interface OpenChart extends Pick<ChartsOnPage, 'replaceSilently' | 'chartIsGone'> {
+export interface OpenChart extends Pick<ChartsOnPage, 'chartIsGone'> {
   /** It has still to be decided what becomes of a chart. */
   isHeldBack(name: string): boolean
 }
