@@ -109,6 +109,13 @@ test.runIf(runsHere)(
     }
     await placeOf('.sheet .strip')
     expect(await view.evaluate(faults)).toBe(0)
+    /** What the last item of lines that wrap keeps free beside it would make them wrap too soon. */
+    const spare = (dir: string) => {
+      document.documentElement.setAttribute('dir', dir)
+      const { marginLeft, marginRight } = getComputedStyle(document.querySelector('.sheet .row.tight > :last-child')!)
+      return dir === 'rtl' ? marginLeft : marginRight
+    }
+    expect([await view.evaluate(spare, 'rtl'), await view.evaluate(spare, 'ltr')]).toEqual(['0px', '0px'])
     await tap('.sheet .tabs > :last-child')
     await placeOf('.sheet .range')
     expect(await view.evaluate(faults)).toBe(0)
