@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import postcss, { type Rule } from 'postcss'
 import { expect, type TestContext, test, vi } from 'vitest'
 import { opacityGround, swatchGround } from '../h5_chart/app/widgets/swatch'
+import { fromLeft, fromRight } from '../h5_chart/webchart/vocabulary/directionMarks'
 import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
 import { call, trader } from '../standin/testing'
@@ -121,6 +122,26 @@ test.runIf(runsHere)(
     expect(await view.evaluate(faults)).toBe(0)
   },
 )
+
+test.runIf(runsHere)('Chromium 69 writes figures amid Arabic words from the left', async ({ onTestFinished }) => {
+  const view = await OldWebView.open()
+  onTestFinished(() => view.close())
+  const shown = (text: string) => {
+    const line = document.body.appendChild(document.createElement('p'))
+    line.dir = 'rtl'
+    line.textContent = text
+    const range = document.createRange()
+    const places = Array.from(text, (sign, i) => {
+      range.setStart(line.firstChild!, i)
+      range.setEnd(line.firstChild!, i + 1)
+      return { sign, left: range.getBoundingClientRect().left }
+    })
+    const figures = places.filter(({ sign }) => /[\d.-]/.test(sign)).sort((a, b) => a.left - b.left)
+    return figures.map(({ sign }) => sign).join('')
+  }
+  expect(await view.evaluate(shown, `بين ${fromLeft('25 ديسمبر \u200E2026')} و`)).toBe('252026')
+  expect(await view.evaluate(shown, `الهدف ${fromRight(`${fromLeft('-1.74')} مليار`)} و`)).toBe('-1.74')
+})
 
 /** A browser drops a declaration whole when it doesn't understand a part of it, and a rule with its selector. */
 test.runIf(runsHere)(
