@@ -12,7 +12,7 @@ import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
 import { withoutBeginning } from './beginning'
-import { sharing, timeOf, timesOf } from './changeTimes'
+import { changedAt, sharing } from './changeTimes'
 import type { ServerVersions } from './serverVersions'
 import { readableCharts } from './storage'
 
@@ -117,7 +117,7 @@ export function useExchange(around: Surroundings) {
       const known = talk.versions.get(name)
       if (known === updateTime || around.isHeldBack(name)) return false
       // Whoever has ended the sharing of a chart counts on it.
-      return chartSync.value || share || (known !== undefined && timeOf(timesOf(record), sharing)[0] > known)
+      return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
     })
     const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
     return withoutAddress ? [withoutAddress] : all
