@@ -216,14 +216,13 @@ test('a chart that is deleted while it goes up stays deleted, until somebody dra
   await isOnItsWay
   await first.chart.page.evaluate((chart) => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-    return $pinia._s.get('chart').deleteChart(chart)
+    void $pinia._s.get('chart').deleteChart(chart)
   }, name)
-  expect(await served()).toEqual([])
   const areAnswered = [/postUserSyncLine/, /putEnableSyncName/].map((call) => first.chart.page.waitForResponse(call))
   standin.control.calm()
   await Promise.all(areAnswered)
   const saved = () => Promise.all([first, second].map(async ({ chart }) => (await chart.savedCharts()).length))
-  expect([await served(), await saved()]).toEqual([[], [0, 0]])
+  await expect.poll(async () => [await served(), await saved()]).toEqual([[], [0, 0]])
   await second.draw(400)
   await expect.poll(saved).toEqual([1, 1])
 })

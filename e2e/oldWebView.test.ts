@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import postcss, { type Rule } from 'postcss'
 import { expect, type TestContext, test, vi } from 'vitest'
 import { opacityGround, swatchGround } from '../h5_chart/app/widgets/swatch'
+import { fromLeft, fromRight } from '../h5_chart/webchart/vocabulary/directionMarks'
 import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
 import { call, trader } from '../standin/testing'
@@ -109,11 +110,38 @@ test.runIf(runsHere)(
     }
     await placeOf('.sheet .strip')
     expect(await view.evaluate(faults)).toBe(0)
+    /** What the last item of lines that wrap keeps free beside it would make them wrap too soon. */
+    const spare = (dir: string) => {
+      document.documentElement.setAttribute('dir', dir)
+      const { marginLeft, marginRight } = getComputedStyle(document.querySelector('.sheet .row.tight > :last-child')!)
+      return dir === 'rtl' ? marginLeft : marginRight
+    }
+    expect([await view.evaluate(spare, 'rtl'), await view.evaluate(spare, 'ltr')]).toEqual(['0px', '0px'])
     await tap('.sheet .tabs > :last-child')
     await placeOf('.sheet .range')
     expect(await view.evaluate(faults)).toBe(0)
   },
 )
+
+test.runIf(runsHere)('Chromium 69 writes figures amid Arabic words from the left', async ({ onTestFinished }) => {
+  const view = await OldWebView.open()
+  onTestFinished(() => view.close())
+  const shown = (text: string) => {
+    const line = document.body.appendChild(document.createElement('p'))
+    line.dir = 'rtl'
+    line.textContent = text
+    const range = document.createRange()
+    const places = Array.from(text, (sign, i) => {
+      range.setStart(line.firstChild!, i)
+      range.setEnd(line.firstChild!, i + 1)
+      return { sign, left: range.getBoundingClientRect().left }
+    })
+    const figures = places.filter(({ sign }) => /[\d.-]/.test(sign)).sort((a, b) => a.left - b.left)
+    return figures.map(({ sign }) => sign).join('')
+  }
+  expect(await view.evaluate(shown, `بين ${fromLeft('25 ديسمبر \u200E2026')} و`)).toBe('252026')
+  expect(await view.evaluate(shown, `الهدف ${fromRight(`${fromLeft('-1.74')} مليار`)} و`)).toBe('-1.74')
+})
 
 /** A browser drops a declaration whole when it doesn't understand a part of it, and a rule with its selector. */
 test.runIf(runsHere)(

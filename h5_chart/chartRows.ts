@@ -3,14 +3,14 @@
  * it is written, also when the phone ends the app, and there is room for all.
  */
 import { answerTo, endOf, tableIn } from './database'
-import { chartListKey, timeKey } from './lastChanges'
 
-export type RowKey = readonly [owner: string, name: string, version: number]
+/** `state` is what may change without a new version. */
+export type RowKey = readonly [owner: string, name: string, version: number, state: string]
 
 const openRows = tableIn('charts', 'charts')
 
 async function askForKeys(): Promise<readonly RowKey[]> {
-  const isEmptied = !localStorage.getItem(timeKey) && !localStorage.getItem(chartListKey)
+  const isEmptied = localStorage.length === 0
   const rows = await openRows(isEmptied ? 'readwrite' : 'readonly')
   // Whoever empties the local storage wants nothing to come back.
   if (isEmptied) rows.clear()

@@ -64,7 +64,7 @@ class Page {
     const before = localStorage.getItem(key)
     const text = JSON.stringify({ ...JSON.parse(before ?? '{}'), [field]: value })
     localStorage.setItem(key, text)
-    this.changes.noteChange(key, text, before)
+    this.changes.backUp(key, text, before)
   }
 }
 

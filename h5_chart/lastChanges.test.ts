@@ -99,7 +99,7 @@ test('a damaged copy brings nothing back, and the next change begins another', a
   const next = await openAnother()
   expect(stored()).toEqual(older)
   localStorage.setItem('a', '3')
-  next.noteChange('a', '3')
+  next.backUp('a', '3')
   const last = stored()
   expect(await restart(older)).toEqual(last)
 })
@@ -140,7 +140,7 @@ test('two pages of the app keep the last changes of both', async () => {
   const disk = stored()
   const storeInOther = (key: string, text: string) => {
     localStorage.setItem(key, text)
-    other.noteChange(key, text)
+    other.backUp(key, text)
   }
   storeInOther('b', '1')
   await pause()

@@ -110,7 +110,7 @@ const readAll = (changes: IDBObjectStore): Promise<Change[]> =>
 const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at))
 
 /** Called when the local storage has something new under a key, or nothing any more. `before` is the text that was there. */
-export async function noteChange(key: string, text?: string, before?: string | null): Promise<void> {
+export async function backUp(key: string, text?: string, before?: string | null): Promise<void> {
   if (isBehind) return noteMeanwhile(key, before ?? '')
   const last = timeOfLast()
   const at = Math.max(Date.now(), last + 1)
@@ -177,7 +177,7 @@ async function restore(page: Promise<Join>): Promise<boolean> {
     for (const [key, text] of Object.entries(emptyMeanwhile())) setText(key, text)
     // The database learns of it with a new copy.
     newest = 0
-    noteChange(meanwhileKey)
+    backUp(meanwhileKey)
   }
   return hasBrought
 }

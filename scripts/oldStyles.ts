@@ -80,7 +80,7 @@ function writeGap(rule: Rule): void {
     margins =
       write('*', (_, end) => `margin-block: calc(${down} / 2); margin-${end}: ${across}`) +
       write('* + *', (start) => `margin-${start}: 0`) +
-      write(':last-child:not(:first-child)', () => 'margin-right: 0')
+      write(':last-child:not(:first-child)', (_, end) => `margin-${end}: 0`)
   // An icon or a figure alone has a bare text beside it, on either side.
   else
     margins =

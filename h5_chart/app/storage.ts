@@ -1,6 +1,6 @@
 /** The page's local storage, its device id and small things around plain records. */
 import { ref } from 'vue'
-import { noteChange, whenWhole } from '../lastChanges'
+import { backUp, whenWhole } from '../lastChanges'
 import { parseJson } from './net/json'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
@@ -43,7 +43,7 @@ export function writeStorage(key: string, value: unknown): boolean {
   if (before === text) return true
   try {
     localStorage.setItem(key, text)
-    noteChange(key, text, before)
+    backUp(key, text, before)
     return true
   } catch (error) {
     // A full or closed storage must not stop the page; the change lives on in memory and on the server.
@@ -56,7 +56,7 @@ export function removeStorage(key: string): void {
   const before = localStorage.getItem(key)
   if (before === null) return
   localStorage.removeItem(key)
-  noteChange(key, undefined, before)
+  backUp(key, undefined, before)
 }
 
 /** A random version-4 UUID. */

@@ -156,6 +156,7 @@ export {
   DecimalSub,
   exactDecimal,
 } from './vocabulary/decimals'
+export { fromLeft, fromRight } from './vocabulary/directionMarks'
 export {
   ownOptionsOf,
   webChart_DrawToolOptions,

@@ -23,7 +23,7 @@ import { ownChartFor, takenOver } from '../stores/savedCharts/beginning'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
-import { createSavedPanel, followPanel, savedChartFor } from './savedCharts'
+import { createSavedPanel, followPanel, savedChartFor } from './showSaved'
 
 /** The page's own layout has settled by then. */
 const secondLayoutDelay = 300

@@ -2,12 +2,10 @@
  * Dates and amounts as screens show them. In Arabic they mix words and figures, and would stand in another order wherever the
  * text around them runs the other way. Marks for direction, which the page, toasts and the canvas obey, hold them together.
  */
+import { fromLeft, fromRight } from '../../webchart/engine'
 import { language } from '../locales/translator'
 import { monthNames } from './dateForms'
 import { formatDate, formatRelativeTime, formatTimeAgo } from './dates'
-
-const fromLeft = (text: string) => `\u2066${text}\u2069`
-const fromRight = (text: string) => `\u2067${text}\u2069`
 
 /** With the blank behind it: pictures of a page are painted word by word, and a mark at a letter would cut its word. */
 const arabicMonth = new RegExp(`(?:${monthNames.ar?.join('|')}) ?`)

@@ -13,7 +13,7 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import type { KLineLoader } from '../chart/historyLoader'
-import { followPanel } from '../chart/savedCharts'
+import { followPanel } from '../chart/showSaved'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import { showToast } from '../host/kit'

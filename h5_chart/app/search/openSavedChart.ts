@@ -7,7 +7,7 @@ import {
   webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
-import { createSavedPanel, followPanel } from '../chart/savedCharts'
+import { createSavedPanel, followPanel } from '../chart/showSaved'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import type { Stock, SyncRecord } from '../records'

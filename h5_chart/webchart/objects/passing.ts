@@ -31,7 +31,7 @@ function forgetDrag(point: DrawPoint, isStroke: boolean): void {
 }
 
 /** Brings an object to rest. */
-export function settle<Obj extends DrawObj>(obj: Obj): Obj {
+export function bringToRest<Obj extends DrawObj>(obj: Obj): Obj {
   for (const field of touchFields) Reflect.deleteProperty(obj, field)
   for (const point of [...(obj.points ?? []), ...(obj.absolutePoints ?? [])]) {
     point.ing = 0
@@ -52,7 +52,7 @@ export const endTrial = (record: object): unknown => trials.delete(record)
 export const asKept = <Kept extends object>(record: Kept): Kept => ({ ...record, ...trials.get(record)?.() })
 
 /** A copy of an object, as a saved chart keeps it. */
-export const atRest = (obj: DrawObj): DrawObj => settle(_webchart_obj_copy(asKept(obj), true))
+export const atRest = (obj: DrawObj): DrawObj => bringToRest(_webchart_obj_copy(asKept(obj), true))
 
 /** What makes a drawing, as a copy: what an edit changes of it can be undone. Pixels follow from times and prices. */
 export function contentOf(drawing: DrawObj): DrawObj {

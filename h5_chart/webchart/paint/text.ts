@@ -5,6 +5,7 @@
 import fontFile from '../font/chart.woff2?inline'
 import { engine } from '../state/engine'
 import type { YAxis } from '../state/records'
+import { fromLeft, fromRight } from '../vocabulary/directionMarks'
 
 const widths = new Map<string, number>()
 /** Prices and countdowns never stop bringing new texts. */
@@ -44,6 +45,7 @@ export const isWrittenFromRight = (text: string): boolean =>
 export function writeLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
   const isFromRight = isWrittenFromRight(text)
   ctx.direction = isFromRight ? 'rtl' : 'ltr'
-  ctx.fillText(isFromRight ? text.replace(/[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi, '\u2066$&\u2069') : text, x, y)
+  // Old web views don't know a context's direction.
+  ctx.fillText(isFromRight ? fromRight(text.replace(/[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi, fromLeft)) : text, x, y)
   ctx.direction = 'ltr'
 }

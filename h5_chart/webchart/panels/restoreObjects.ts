@@ -3,7 +3,7 @@ import { noteChanged } from '../history/changeHook'
 import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
-import { settle } from '../objects/passing'
+import { bringToRest } from '../objects/passing'
 import {
   compatiblePeriodListWithSyncDrawing,
   getPeriodListByCreateDrawObj,
@@ -83,7 +83,7 @@ export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
   // Whoever paints or hits an object counts on these. An older one never had some, a damaged one may have lost them.
   Object.assign(obj, readFields(obj, usualFields(obj, mainPanel), checks))
   obj.points = obj.points.filter(isRecord)
-  settle(obj)
+  bringToRest(obj)
   compatiblePeriodListWithSyncDrawing(obj)
   guarded(obj, () => {
     if (isPlacedAsIndicator(obj)) {

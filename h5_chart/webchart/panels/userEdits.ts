@@ -51,8 +51,6 @@ function differenceTo(record: object, values: Fields): Difference | undefined {
   return Object.keys(to).length > 0 ? { from, to } : undefined
 }
 
-const isSwitch = (field: string): boolean => field.endsWith('_visibility')
-
 /** Fields of a chart itself: its switches, colours and display. Without a chart there is nothing to change; `false` makes no step. */
 export function changePanel(panel: _PanelParam | undefined, values: Partial<_PanelParam>, step?: Step | false): void {
   const changes = panel && differenceTo(asKept(panel), values)
@@ -72,7 +70,8 @@ export function changePanel(panel: _PanelParam | undefined, values: Partial<_Pan
     webchart_history_center.set(name, undefined, HISTORY_EVENTS.CHANGE_LINE_STYLE, display)
     return
   }
-  const type = fields.every(isSwitch) ? HISTORY_EVENTS.K_LINE_OPTION_CHANGE : HISTORY_EVENTS.CHANGE_THEME_SETTING
+  const areSwitches = Object.values(to).every((value) => typeof value === 'boolean')
+  const type = areSwitches ? HISTORY_EVENTS.K_LINE_OPTION_CHANGE : HISTORY_EVENTS.CHANGE_THEME_SETTING
   webchart_history_center.set(name, undefined, type, changes)
   if (step) steps.set(step, changes)
 }

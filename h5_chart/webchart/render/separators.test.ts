@@ -28,6 +28,14 @@ test.each<[string, string, string, number, string[], Partial<TradingSession>?]>(
   ['W1', 'a new year', '2024-01-15T00:00Z', 7 * DAY, ['2024-01-01', '2023-01-02']],
   [
     'H4',
+    'a new week of the exchange, wherever the viewer is',
+    '2024-01-09T00:00Z',
+    240 * MINUTE,
+    ['2024-01-08T08:00', '2024-01-01T08:00'],
+    { utc: -5 },
+  ],
+  [
+    'H4',
     'a new week, which opens on Sunday at 21:00 in summer',
     '2026-07-13T21:00Z',
     240 * MINUTE,
@@ -37,7 +45,7 @@ test.each<[string, string, string, number, string[], Partial<TradingSession>?]>(
 ])('%s bars are separated at %s', (period, _case, newest, length, expected, session = {}) => {
   const bars = makeBars(70, Date.parse(newest), length)
   const panel = addPanel('main', bars, { period, cur_utc: 0, wItem: 4, timeDivisionLine_visibility: true })
-  Object.assign(panel.trading_session, session)
+  Object.assign(panel.trading_session, { utc: 0, ...session })
   const ctx = panel.offscreenCanvas.getContext('2d')!
   const line = vi.spyOn(ctx, 'moveTo')
   draw_timeDivisionLine(ctx, panel)

@@ -11,24 +11,26 @@ import { parseTimeByTimeZone } from '../time/calendar'
 import { weekNumberOf, yearOf } from '../time/dates'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
-import { wallTime } from '../time/zoneOffsets'
+import { serverOffset } from '../time/serverClock'
 import { getTimeZoneByPanelName } from '../time/zones'
-import { webChartPanelType } from '../vocabulary/enumerations'
+import { specialTimezone, webChartPanelType } from '../vocabulary/enumerations'
 
 /** Names the period that a time lies in; what is separated depends on the length of the bars. */
 function periodNamer(mainPanel: _PanelParam): (time: number) => string {
   const { v: length } = getPeriodDate(mainPanel.period)
-  const zoneAt = (time: number) => getTimeZoneByPanelName(time, mainPanel.name)
   if (length > HOUR && length <= 4 * HOUR) {
+    // Weeks go by the base offset of the exchange; only that of the server changes with its clocks.
+    const { trading_session: session } = mainPanel
+    const isServer = session.timezone === specialTimezone
     return (time) => {
-      const wall = wallTime(zoneAt(time), time)
+      const wall = time + (isServer ? serverOffset(time, session) : session.utc) * HOUR
       return `${yearOf(wall)}-${weekNumberOf(wall)}`
     }
   }
   // Hours are told apart by four parts of the date, years by one.
   const parts = length <= MINUTE ? 4 : length <= HOUR ? 3 : length <= DAY ? 2 : 1
   return (time) => {
-    const { year, month, day, hours } = parseTimeByTimeZone(time, zoneAt(time))
+    const { year, month, day, hours } = parseTimeByTimeZone(time, getTimeZoneByPanelName(time, mainPanel.name))
     return [year, month, day, hours].slice(0, parts).join('-')
   }
 }

@@ -4,15 +4,13 @@
  */
 import type { SyncRecord } from '../../records'
 import { changedChart, hasChangedSince, laterThan, sharing } from './changeTimes'
-import { joinCharts } from './joinedChart'
-import type { ServerVersions } from './serverVersions'
+import { type Joined, joinCharts } from './joinedChart'
+import type { ServerVersions, Versions } from './serverVersions'
 import { newestFirst } from './storage'
 
 export interface ChartsOnPage {
   readonly charts: () => readonly SyncRecord[]
   setCharts(list: SyncRecord[]): void
-  /** One version of a chart takes the place of another, and nobody would see a difference. */
-  replaceSilently(before: SyncRecord, after: SyncRecord): void
   /** The server's list lacks a chart that nobody has changed here. */
   chartIsGone(name: string): void
 }
@@ -25,31 +23,21 @@ function withoutSharing(record: SyncRecord): SyncRecord {
 
 export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) {
   const { charts, setCharts } = page
-  /** When a push or the user has last told of a chart: older lists don't count for it. */
-  const toldAt = new Map<string, number>()
-  /** Versions that another page of the app on this device has stored, and sends itself. */
-  const ofOtherPages = new Map<string, number>()
   /** Charts with whose symbol the page goes along: pushed ones. */
   const withSymbol = new WeakSet<SyncRecord>()
 
   const find = (name: string) => charts().find((record) => record.name === name)
-  const isOfOtherPage = ({ name, updateTime }: SyncRecord) => ofOtherPages.get(name) === updateTime
 
-  function joined(own: SyncRecord | undefined, other: SyncRecord): { record: SyncRecord; common: number } {
-    if (!own) return { record: other, common: other.updateTime }
-    const { record, isNews, common } = joinCharts(own, other, versions().get(own.name))
-    if (!isNews && record !== own) page.replaceSilently(own, record)
-    return { record, common }
-  }
+  const joined = (own: SyncRecord | undefined, other: SyncRecord): Joined =>
+    own ? joinCharts(own, other, versions().get(own.name)) : { record: other, common: other.updateTime }
 
-  /** `askedAt` is the time of the question to which this is the answer. */
-  function takeList(list: readonly SyncRecord[], askedAt: number): void {
-    const isOutdated = (name: string) => (toldAt.get(name) ?? 0) > askedAt
+  /** `known` is what this device knew of the server when it asked. Of a chart about which it has heard since, the list is too old. */
+  function takeList(list: readonly SyncRecord[], known: Versions): void {
+    const now = versions().all()
+    const isOutdated = (name: string) => known[name] !== now[name]
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
     const gone: SyncRecord[] = []
-    // That page may have ended before it could send them.
-    ofOtherPages.clear()
     const own = charts().flatMap((record) => {
       const { name } = record
       const other = others.get(name)
@@ -59,7 +47,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
         heard.set(name, next.common)
         return next.record
       }
-      if (isOutdated(name) || versions().get(name) === undefined) return record
+      if (isOutdated(name) || now[name] === undefined) return record
       if (list.length > 0 && !isUnsent(record)) {
         gone.push(record)
         return []
@@ -80,54 +68,56 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     return common === undefined || hasChangedSince(record, common)
   }
 
-  /** Another device has changed a chart. */
-  function takeChanged(data: SyncRecord): void {
-    const { name } = data
+  /** Another device has changed a chart. Tells whether there is more here. */
+  function takeChanged(data: SyncRecord): boolean {
+    const { name, updateTime } = data
     const own = find(name)
     const { record, common } = joined(own, data)
     withSymbol.add(record)
-    toldAt.set(name, performance.now())
-    // It is pushed before the server has it: what this device sends must arrive, whatever its pages hear of each other.
-    if (!isOfOtherPage(data)) versions().note(new Map([[name, common]]))
-    if (record !== own) setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+    // Otherwise another page on this device has sent it, and the server may still miss it.
+    if (record !== own) {
+      versions().note(new Map([[name, common]]))
+      setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+    }
+    return record.updateTime !== updateTime
   }
 
-  /** Another device has deleted a chart. What has changed here since the server had it begins it anew. */
-  function takeDeletion(name: string): void {
+  /** Another device has deleted a chart. What has changed here since the server had it begins it anew: then this tells so. */
+  function takeDeletion(name: string): boolean {
     const own = find(name)
-    toldAt.set(name, performance.now())
     if (own && isUnsent(own)) {
       versions().note(new Map([[name, undefined]]))
       setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
-      return
+      return true
     }
-    if (own) versions().noteDeleted(own)
+    // One that isn't here may be in a list that is on its way.
+    versions().noteDeleted(own ?? { name, updateTime: 1 })
     remove(name)
+    return false
   }
 
   function remove(name: string): void {
-    toldAt.set(name, performance.now())
     setCharts(charts().filter((record) => record.name !== name))
   }
 
-  /** What another page of the app on this device has stored is for that page to send, and for the next start. */
-  function takeStored(stored: readonly SyncRecord[]): void {
+  /** Another page of the app on this device has stored these, and sends them. Tells whether there is more to send now. */
+  function takeStored(stored: readonly SyncRecord[]): boolean {
     const others = new Map(stored.map((record) => [record.name, record]))
-    const all = charts()
-    const before = all.filter((record) => !versions().isDeleted(record.name, record))
-    const own = before.map((record) => {
+    const before = charts()
+    let isMore = false
+    const own = before.flatMap((record) => {
       const other = others.get(record.name)
       others.delete(record.name)
+      if (versions().isDeleted(record.name, record)) return []
       if (!other) return record
       const { record: next } = joined(record, other)
-      if (next === record) return record
-      withSymbol.add(next)
-      if (next.updateTime === other.updateTime) ofOtherPages.set(record.name, other.updateTime)
+      if (next !== record) withSymbol.add(next)
+      isMore ||= next.updateTime !== other.updateTime
       return next
     })
-    for (const { name, updateTime } of others.values()) ofOtherPages.set(name, updateTime)
-    const isNew = others.size > 0 || own.length < all.length || own.some((record, i) => record !== all[i])
+    const isNew = others.size > 0 || own.length < before.length || own.some((record, i) => record !== before[i])
     if (isNew) setCharts(newestFirst([...own, ...others.values()]))
+    return isMore
   }
 
   return {
@@ -136,11 +126,6 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     takeDeletion,
     takeStored,
     remove,
-    isOfOtherPage,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
-    forgetAll() {
-      toldAt.clear()
-      ofOtherPages.clear()
-    },
   }
 }

@@ -2,7 +2,8 @@
  * A chart may be begun before it is known that its user has one for the same symbol. Its record says so on this device, until it
  * has come to the server, or what was drawn has gone along to the user's own chart.
  */
-import type { DrawObj } from '../../../webchart/engine'
+import { computed, type Ref, shallowRef } from 'vue'
+import { type DrawObj, webChart_GetPanelParamByName } from '../../../webchart/engine'
 import type { Beginning, SyncRecord } from '../../records'
 import { changedChart, laterThan, objectsOf, symbolFields, symbolIn } from './changeTimes'
 
@@ -22,6 +23,29 @@ export const takenOver = (record: SyncRecord, symbolId: string): Beginning => ({
 
 export function withoutBeginning({ begun, ...record }: SyncRecord): SyncRecord {
   return record
+}
+
+interface BegunChart extends Beginning {
+  readonly name: string
+}
+
+export function useBeginnings(panelList: Readonly<Ref<readonly SyncRecord[]>>) {
+  /** That the chart on show was begun, until it is saved. */
+  const unsavedBeginning = shallowRef<BegunChart>()
+  const begunCharts = computed((): readonly BegunChart[] => {
+    const saved = panelList.value.flatMap(({ name, begun }) => (begun ? [{ name, ...begun }] : []))
+    return unsavedBeginning.value ? [...saved, unsavedBeginning.value] : saved
+  })
+  const isBegun = (name: string) => begunCharts.value.some((begun) => begun.name === name)
+
+  /** The user's own chart for the symbol of one that was begun, unless that has gone on to another symbol. */
+  function ownInsteadOf({ name, symbolId }: BegunChart): SyncRecord | undefined {
+    const begun =
+      webChart_GetPanelParamByName(name) ?? panelList.value.find((record) => record.name === name)?.panelInfo
+    const others = panelList.value.filter((record) => !isBegun(record.name))
+    return begun?.stock?.symbolId === symbolId ? ownChartFor(symbolId, others) : undefined
+  }
+  return { unsavedBeginning, begunCharts, isBegun, ownInsteadOf }
 }
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */

@@ -77,10 +77,8 @@ function readRecord(record: SyncRecord): ChangeTimes {
   }
 }
 
-/** Of a thing that isn't there, the time at which it went. */
-export function timeOf({ since, changed, deleted }: ChangeTimes, name: string, isThere = true): ChangeTime {
-  return (isThere ? changed : deleted).get(name) ?? [0, since]
-}
+/** When a user last changed a thing that is there, ms. */
+export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).changed.get(thing)?.[0] ?? 0
 
 /** Where a chart was last seen: another symbol, or another period. */
 export const places: readonly string[] = [symbol, panelField('period')]

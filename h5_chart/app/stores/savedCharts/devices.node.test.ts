@@ -204,7 +204,6 @@ class Page extends Device {
     hasServer: () => true,
     charts: () => this.charts,
     setCharts: (list) => this.keep(list),
-    replaceSilently() {},
     isHeldBack: () => false,
     haveArrived() {},
     chartIsGone() {},

@@ -4,7 +4,7 @@
  * since: else a chart that was deleted elsewhere would be back.
  */
 import { ref } from 'vue'
-import { isUnanswered, leavesOpen } from '../../net/client'
+import { leavesOpen } from '../../net/client'
 import type { QuoteSocket } from '../../net/QuoteSocket'
 import { askUntilAnswered } from '../../net/questions'
 import type { quotesApi } from '../../net/quotesApi'
@@ -12,7 +12,7 @@ import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
 import { withoutBeginning } from './beginning'
-import { sharing, timeOf, timesOf } from './changeTimes'
+import { changedAt, sharing } from './changeTimes'
 import type { ServerVersions } from './serverVersions'
 import { readableCharts } from './storage'
 
@@ -52,7 +52,7 @@ interface Talk {
 const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.panelInfo && data.drawList)
 
 export function useExchange(around: Surroundings) {
-  const { service, line, charts, setCharts, replaceSilently } = around
+  const { service, line, charts, setCharts } = around
   /** Whether the user's charts are kept on the server and on all devices. Unknown until the server has told it. */
   const chartSync = ref<boolean>()
   const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
@@ -62,15 +62,12 @@ export function useExchange(around: Surroundings) {
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
-  /** Until somebody draws on it again. */
-  const isDeleted = (name: string) => talk.versions.isDeleted(name, find(name))
 
   /** Another user, or a guest, has the page. */
   function begin(): void {
     talk = newTalk()
     chartSync.value = talk.hasServer ? undefined : false
     sentAt.clear()
-    arrivals.forgetAll()
   }
 
   function ifSameUser(): () => boolean {
@@ -80,32 +77,33 @@ export function useExchange(around: Surroundings) {
 
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
+    let isMore = false
     for (const pushed of [data].flat() as PushedChart[]) {
       const { name, sync } = pushed
       if (!sync) {
         // The deletion may have come to the server before what this device has sent: then the chart is there.
         if (wasSentLately(name)) talk.listedOn = undefined
-        arrivals.takeDeletion(name)
+        isMore = arrivals.takeDeletion(name) || talk.listedOn === undefined || isMore
       } else if (isWhole(pushed)) {
         // A damaged record doesn't say that the chart is gone.
-        arrivals.takeChanged(pushed)
+        isMore = arrivals.takeChanged(pushed) || isMore
       }
     }
-    send()
+    if (isMore) send()
   }
 
   async function askForList(): Promise<void> {
     const own = talk
     await line().opening(longestOpening)
     if (talk !== own) return
-    const askedAt = performance.now()
+    const known = own.versions.all()
     // Who wants a list while this one is on its way wants a newer one.
     own.listedOn = line().connection
     try {
       const answer = await service.getUserSyncChart()
       if (talk !== own) return
       chartSync.value = Boolean(answer?.enabled)
-      if (chartSync.value) arrivals.takeList(readableCharts(answer?.userSyncLineList), askedAt)
+      if (chartSync.value) arrivals.takeList(readableCharts(answer?.userSyncLineList), known)
     } catch (error) {
       own.listedOn = undefined
       throw error
@@ -117,10 +115,9 @@ export function useExchange(around: Surroundings) {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.versions.get(name)
-      if (known === updateTime || arrivals.isOfOtherPage(record)) return false
-      if (isDeleted(name) || around.isHeldBack(name)) return false
+      if (known === updateTime || around.isHeldBack(name)) return false
       // Whoever has ended the sharing of a chart counts on it.
-      return chartSync.value || share || (known !== undefined && timeOf(timesOf(record), sharing)[0] > known)
+      return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
     })
     const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
     return withoutAddress ? [withoutAddress] : all
@@ -133,26 +130,20 @@ export function useExchange(around: Surroundings) {
     const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
     if (sync) for (const record of records) tell(record)
     const begunAt = performance.now()
-    try {
-      const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
-      // Whatever was heard meanwhile: what is more than that goes up next.
-      const kept = records.filter((record) => !versions.isDeleted(record.name, record))
-      versions.note(new Map(kept.map(({ name, updateTime }) => [name, updateTime])))
-      around.haveArrived(records.map(({ name }) => name))
-      const isLate = sync && isWanted() && performance.now() - begunAt > usualWay
-      if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
-      if (shareId && isWanted() && records.length === 1) noteAddress(records[0].name, shareId)
-    } finally {
-      // It may have brought back what was deleted meanwhile.
-      if (isWanted()) for (const record of records) if (isDeleted(record.name)) sayDeleted(record)
-    }
+    const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
+    // Whatever was heard meanwhile: what is more than that goes up next.
+    versions.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
+    if (!isWanted()) return
+    around.haveArrived(records.map(({ name }) => name))
+    const isLate = sync && performance.now() - begunAt > usualWay
+    if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
+    if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
   }
 
   function noteAddress(name: string, shareId: string): void {
     const record = find(name)
     if (!record?.share || record.shareId === shareId) return
     const addressed = { ...record, shareId }
-    replaceSilently(record, addressed)
     setCharts(charts().map((other) => (other === record ? addressed : other)))
     if (chartSync.value) tell(addressed)
   }
@@ -181,19 +172,24 @@ export function useExchange(around: Surroundings) {
     for (let next = nextToSend(); isWanted() && next.length > 0; next = nextToSend()) await upload(next)
   }
 
-  /** The first one starts at once: the last save before a sign-out still belongs to the user. */
-  function trySending(): Promise<void> {
+  /** One request at a time: so they reach the server in this order. */
+  function inTurn<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     const own = talk
-    const next = async () => {
-      if (talk === own) await askAndSend()
-    }
-    const turn = own.underWay ? own.underWay.then(next, next) : next()
+    const turn = own.underWay ? own.underWay.then(request, request) : request()
     own.underWay = turn
     const end = () => {
       if (own.underWay === turn) own.underWay = undefined
     }
     turn.then(end, end)
     return turn
+  }
+
+  /** The first one starts at once: the last save before a sign-out still belongs to the user. */
+  function trySending(): Promise<void> {
+    const isWanted = ifSameUser()
+    return inTurn(async () => {
+      if (isWanted()) await askAndSend()
+    })
   }
 
   /** Sends what has changed, and tries until it has arrived. Settles after the first try. */
@@ -250,54 +246,22 @@ export function useExchange(around: Surroundings) {
     takeSync(enabled === 1)
   }
 
-  /** Nobody knows whether it comes before or after what is sent meanwhile: a chart that was begun anew goes up again. */
-  async function close(name: string): Promise<void> {
-    const { versions } = talk
-    const isWanted = ifSameUser()
-    try {
-      await service.closeUserChart(name)
-    } finally {
-      if (versions.get(name)) versions.note(new Map([[name, undefined]]))
-      if (isWanted() && !isDeleted(name)) send()
-    }
-  }
-
-  /** Once more, and until it is heard: the user has been told. What somebody has begun anew since stays. */
-  function sayDeleted({ name, updateTime }: SyncRecord): void {
-    const isWanted = ifSameUser()
-    push({ name, sync: false })
-    let isRepeated = false
-    const ask = async () => {
-      const list = isRepeated ? readableCharts((await service.getUserSyncChart())?.userSyncLineList) : undefined
-      isRepeated = true
-      const isThere = !list || list.some((record) => record.name === name && record.updateTime === updateTime)
-      if (isThere && isDeleted(name)) await close(name)
-    }
-    askUntilAnswered({
-      ask,
-      isWanted: () => isWanted() && isDeleted(name),
-      isRefusal: (error) => !isUnanswered(error),
-    }).catch((error) => console.warn('A deleted chart is still on the server', error))
-  }
-
   /** Fails as the server does. */
   async function deleteChart(name: string): Promise<void> {
     const { versions, hasServer } = talk
     const isWanted = ifSameUser()
-    const known = versions.get(name)
     const own = find(name)
+    if (hasServer) await inTurn(() => service.closeUserChart(name))
     if (own) versions.noteDeleted(own)
-    if (hasServer) {
-      try {
-        await close(name)
-      } catch (error) {
-        versions.note(new Map([[name, known]]))
-        throw error
-      }
-      // Somebody may have drawn on it since.
-      if (!isWanted() || !isDeleted(name)) return
-      push({ name, sync: false })
+    if (!isWanted()) return
+    const now = find(name)
+    if (now && !versions.isDeleted(name, now)) {
+      // Somebody has drawn on it since: that begins it anew.
+      versions.note(new Map([[name, undefined]]))
+      send()
+      return
     }
+    push({ name, sync: false })
     arrivals.remove(name)
   }
 
@@ -305,7 +269,9 @@ export function useExchange(around: Surroundings) {
     chartSync,
     begin,
     takePushed,
-    takeStored: arrivals.takeStored,
+    takeStored(stored: readonly SyncRecord[]) {
+      if (arrivals.takeStored(stored)) send()
+    },
     lineIsOpen,
     send,
     trySending,

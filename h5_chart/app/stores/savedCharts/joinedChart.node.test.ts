@@ -42,7 +42,7 @@ const shown = ({ drawList }: SyncRecord) =>
 function joined(a: SyncRecord, b: SyncRecord): SyncRecord {
   const { record } = joinCharts(a, b)
   expect(shown(joinCharts(b, a).record)).toEqual(shown(record))
-  for (const version of [a, b]) expect(joinCharts(record, version).isNews).toBe(false)
+  for (const version of [a, b]) expect(shown(joinCharts(record, version).record)).toEqual(shown(record))
   return record
 }
 

@@ -145,8 +145,6 @@ function joinSettings(here: SyncRecord, there: SyncRecord, decisions: Decisions)
 
 export interface Joined {
   readonly record: SyncRecord
-  /** Whether the page has to show it: there is something that hadn't been heard of here. */
-  readonly isNews: boolean
   /** The version up to which both sides now have the same. */
   readonly common: number
 }
@@ -155,7 +153,7 @@ export interface Joined {
  * `common` is the version that both sides last had alike: of what went by the hundred, only that tells whether both knew it.
  */
 export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joined {
-  if (isSameVersion(here, there)) return { record: here, isNews: false, common: there.updateTime }
+  if (isSameVersion(here, there)) return { record: here, common: there.updateTime }
   const decisions = new Decisions(here, there, common)
   const { lacks } = decisions
   const drawList = joinObjects(here, there, decisions)
@@ -182,5 +180,5 @@ export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joi
   }
   // A version is a ms, and at least the first.
   const end = Math.max(Math.min(there.updateTime, Math.floor(decisions.lacksSince) - 1), 1)
-  return { record: newest(), isNews: lacks.here, common: end }
+  return { record: newest(), common: end }
 }

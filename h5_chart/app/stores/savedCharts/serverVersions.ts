@@ -14,6 +14,7 @@ export type Versions = Readonly<Record<string, number>>
 const maxDeletions = 100
 
 export interface ServerVersions {
+  all(): Versions
   /** The version that the server and this device last had alike. None when the server never had the chart, or has lost it. */
   get(name: string): number | undefined
   /** A chart without a version isn't on the server, as far as this device knows. */
@@ -35,6 +36,7 @@ export function versionsIn(read: () => Versions, write: (versions: Versions) => 
     write(Object.fromEntries(known))
   }
   return {
+    all: read,
     get: (name) => Math.max(Number(read()[name]) || 0, 0) || undefined,
     note: change,
     noteDeleted: ({ name, updateTime }) => change([[name, -updateTime]]),

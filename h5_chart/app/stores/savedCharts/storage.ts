@@ -49,7 +49,10 @@ export function joinLists(...lists: readonly (readonly SyncRecord[])[]): SyncRec
   return newestFirst([...joined.values()])
 }
 
-const keyOf = (owner: string, record: SyncRecord): RowKey => [owner, String(record.name), versionOf(record) || 0]
+function keyOf(owner: string, record: SyncRecord): RowKey {
+  const { name, shareId, begun } = record
+  return [owner, String(name), versionOf(record) || 0, `${shareId ?? ''}${begun ? ' begun' : ''}`]
+}
 const hasRow = (owner: string, record: SyncRecord) => rows?.has(String(keyOf(owner, record))) ?? false
 
 interface Entry {

@@ -13,7 +13,6 @@ import { useMainStore } from '../main'
 import type { ChartsOnPage } from './arrivals'
 import { withoutBeginning } from './beginning'
 import { useExchange } from './exchange'
-import { isSameVersion } from './joinedChart'
 import { serverVersionsOf } from './serverVersions'
 import { joinLists, openCharts, readOlderCharts, readStoredCharts, type StoredCharts, storeCharts } from './storage'
 
@@ -21,7 +20,7 @@ export const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
 const patience = 1500
 
-export interface OpenChart extends Pick<ChartsOnPage, 'replaceSilently' | 'chartIsGone'> {
+export interface OpenChart extends Pick<ChartsOnPage, 'chartIsGone'> {
   /** It has still to be decided what becomes of a chart. */
   isHeldBack(name: string): boolean
 }
@@ -52,17 +51,7 @@ export function useUserCharts(open: OpenChart) {
 
   function forgetBeginnings(names: readonly string[]): void {
     if (!panelList.value.some(({ name, begun }) => begun && names.includes(name))) return
-    setPanelList(
-      panelList.value.map((record) =>
-        names.includes(record.name) ? replaced(record, withoutBeginning(record)) : record,
-      ),
-    )
-  }
-
-  /** Nobody would see a difference. */
-  function replaced(before: SyncRecord, after: SyncRecord): SyncRecord {
-    open.replaceSilently(before, after)
-    return after
+    setPanelList(panelList.value.map((record) => (names.includes(record.name) ? withoutBeginning(record) : record)))
   }
 
   const exchange = useExchange({
@@ -80,19 +69,10 @@ export function useUserCharts(open: OpenChart) {
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
 
-  /** A chart that the page has already keeps its record. What a guest has made joins what the user has for the same symbols. */
-  function take({ own, ofGuest }: StoredCharts): SyncRecord[] {
-    const known = new Map(panelList.value.map((record) => [record.name, record]))
-    const asKnown = (record: SyncRecord) => {
-      const before = known.get(record.name)
-      return before && isSameVersion(before, record) ? before : record
-    }
-    const begun = ofGuest
-      .map(asKnown)
-      .map((record) =>
-        record.begun ? record : replaced(record, { ...record, begun: { symbolId: record.panelInfo.stock?.symbolId } }),
-      )
-    return joinLists(own.map(asKnown), begun)
+  /** What a guest has made joins what the user has for the same symbols. */
+  function withGuests({ own, ofGuest }: StoredCharts): SyncRecord[] {
+    const begun = ofGuest.map((record) => ({ begun: { symbolId: record.panelInfo.stock?.symbolId }, ...record }))
+    return joinLists(own, begun)
   }
 
   /**
@@ -105,7 +85,7 @@ export function useUserCharts(open: OpenChart) {
     if (chartsOf.value !== user) {
       chartsOf.value = user
       exchange.begin()
-      panelList.value = take(openCharts(user))
+      panelList.value = withGuests(openCharts(user))
       olderCharts = addOlderCharts(user)
     }
     await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
@@ -118,7 +98,7 @@ export function useUserCharts(open: OpenChart) {
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
     awaitsOlderCharts.value = false
-    setPanelList(joinLists(panelList.value, take(stored)))
+    setPanelList(joinLists(panelList.value, withGuests(stored)))
   }
 
   return {

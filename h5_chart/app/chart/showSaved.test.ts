@@ -26,7 +26,7 @@ import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { changedChart, laterThan, panelField } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
-import { createSavedPanel, followPanel, useSavedCharts } from './savedCharts'
+import { createSavedPanel, followPanel, useSavedCharts } from './showSaved'
 
 const bars = makeBars(300)
 const look = () => webChart_GetPanelSyncInfo('A', webChart_initPanelParamConfig('A', { stock: { symbolId: 'S' } }))!

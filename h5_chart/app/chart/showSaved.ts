@@ -116,9 +116,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Shows what another device, or another page of the app, has made of the open chart. */
   function showArrived(): void {
     // What the user has just done isn't saved yet.
-    chart.storeShownChart()
+    chart.saveNow()
     if (chart.arrivedChart) applyRecord(chart.arrivedChart)
-    chart.sendChanges()
   }
   watch(
     () => chart.arrivedChart,
