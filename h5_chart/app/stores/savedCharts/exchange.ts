@@ -280,7 +280,10 @@ export function useExchange(around: Surroundings) {
     switchSync,
     deleteChart,
     bringsSymbol: arrivals.bringsSymbol,
-    /** It has never been on the server. */
-    noteDeleted: (record: SyncRecord) => talk.versions.noteDeleted(record),
+    /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
+    dropBegun(record: SyncRecord) {
+      talk.versions.noteDeleted(record)
+      if (sentAt.has(record.name)) deleteChart(record.name).catch(() => {})
+    },
   }
 }
