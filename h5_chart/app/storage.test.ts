@@ -45,6 +45,7 @@ test('ids: a device keeps its own, file names are always new', () => {
     ['näh\n', false],
     ['我的手机', false],
     ['null', false],
+    ['{"toString":1}', false],
   ] as const) {
     writeStorage('deviceId', stored)
     const used = getDeviceId()

@@ -79,8 +79,9 @@ function fitsHeader(text: string): boolean {
 
 /** Made once on a device and kept for good. */
 export function getDeviceId(): string {
-  // Whatever else may lie there.
-  const known = localStorage.getItem('deviceId') ?? ''
+  const stored = readStorage('deviceId')
+  // Not every record has a text.
+  const known = typeof stored === 'object' ? '' : String(stored)
   if (known && fitsHeader(known)) return known
   const id = randomUuid()
   writeStorage('deviceId', id)

@@ -18,8 +18,6 @@ import { readableCharts } from './storage'
 
 /** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
 const longestOpening = 1500
-/** ms. A push connection may have been dead for that long before anybody noticed. */
-const longestSilence = 60_000
 /** ms. While a slow upload was on its way, another device may have missed the push, and not found the chart in the list either. */
 const usualWay = 500
 
@@ -57,8 +55,8 @@ export function useExchange(around: Surroundings) {
   const chartSync = ref<boolean>()
   const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
   let talk = newTalk()
-  /** When a chart was last sent, without a time when no push connection has told the other devices. */
-  const sentAt = new Map<string, number | undefined>()
+  /** When the push connection was last opened. It may have been dead soon after, and nobody has noticed. */
+  let openedAt = Date.now()
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -67,7 +65,6 @@ export function useExchange(around: Surroundings) {
   function begin(): void {
     talk = newTalk()
     chartSync.value = talk.hasServer ? undefined : false
-    sentAt.clear()
   }
 
   function ifSameUser(): () => boolean {
@@ -82,7 +79,7 @@ export function useExchange(around: Surroundings) {
       const { name, sync } = pushed
       if (!sync) {
         // The deletion may have come to the server before what this device has sent: then the chart is there.
-        if (wasSentLately(name)) talk.listedOn = undefined
+        if (find(name)) talk.listedOn = undefined
         isMore = arrivals.takeDeletion(name) || talk.listedOn === undefined || isMore
       } else if (isWhole(pushed)) {
         // A damaged record doesn't say that the chart is gone.
@@ -152,15 +149,7 @@ export function useExchange(around: Surroundings) {
     line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) })
   }
 
-  function tell(record: SyncRecord): void {
-    push({ ...withoutBeginning(record), sync: true })
-    sentAt.set(record.name, line().connection ? performance.now() : undefined)
-  }
-
-  function wasSentLately(name: string): boolean {
-    const at = sentAt.get(name)
-    return sentAt.has(name) && (at === undefined || performance.now() - at < longestSilence)
-  }
+  const tell = (record: SyncRecord) => push({ ...withoutBeginning(record), sync: true })
 
   /** A push connection has told everything since the list was asked for. */
   const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
@@ -214,10 +203,13 @@ export function useExchange(around: Surroundings) {
     })
   }
 
-  /** The push connection stands again. What went up before may have been told to nobody, and what was told meanwhile was missed. */
+  /** The push connection stands again. What went up since may have been told to nobody, and what was told meanwhile was missed. */
   function lineIsOpen(): void {
     if (!talk.hasServer) return
-    for (const record of charts()) if (wasSentLately(record.name)) tell(record)
+    const isTold = ({ name, updateTime }: SyncRecord) => talk.versions.get(name) === updateTime
+    if (chartSync.value)
+      for (const record of charts()) if (record.updateTime >= openedAt && isTold(record)) tell(record)
+    openedAt = Date.now()
     learnCharts()
   }
 
@@ -261,7 +253,7 @@ export function useExchange(around: Surroundings) {
       send()
       return
     }
-    push({ name, sync: false })
+    if (hasServer) push({ name, sync: false })
     arrivals.remove(name)
   }
 
