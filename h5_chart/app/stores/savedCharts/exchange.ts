@@ -18,6 +18,8 @@ import { readableCharts } from './storage'
 
 /** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
 const longestOpening = 1500
+/** ms. A push connection may have been dead for that long before anybody noticed. */
+const longestSilence = 60_000
 /** ms. While a slow upload was on its way, another device may have missed the push, and not found the chart in the list either. */
 const usualWay = 500
 
@@ -55,10 +57,8 @@ export function useExchange(around: Surroundings) {
   const chartSync = ref<boolean>()
   const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
   let talk = newTalk()
-  /** When the push connection was last opened. It may have been dead soon after, and nobody has noticed. */
-  let openedAt = Date.now()
-  /** The names of the charts that went up last, or are on their way. */
-  let sent: readonly string[] = []
+  /** When a chart was last sent, without a time when no push connection has told the other devices. */
+  const sentAt = new Map<string, number | undefined>()
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -67,6 +67,7 @@ export function useExchange(around: Surroundings) {
   function begin(): void {
     talk = newTalk()
     chartSync.value = talk.hasServer ? undefined : false
+    sentAt.clear()
   }
 
   function ifSameUser(): () => boolean {
@@ -81,7 +82,7 @@ export function useExchange(around: Surroundings) {
       const { name, sync } = pushed
       if (!sync) {
         // The deletion may have come to the server before what this device has sent: then the chart is there.
-        if (find(name)) talk.listedOn = undefined
+        if (wasSentLately(name)) talk.listedOn = undefined
         isMore = arrivals.takeDeletion(name) || talk.listedOn === undefined || isMore
       } else if (isWhole(pushed)) {
         // A damaged record doesn't say that the chart is gone.
@@ -127,14 +128,13 @@ export function useExchange(around: Surroundings) {
     const isWanted = ifSameUser()
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
-    sent = records.map(({ name }) => name)
     if (sync) for (const record of records) tell(record)
     const begunAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
     // Whatever was heard meanwhile: what is more than that goes up next.
     versions.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
     if (!isWanted()) return
-    around.haveArrived(sent)
+    around.haveArrived(records.map(({ name }) => name))
     const isLate = sync && performance.now() - begunAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
     if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
@@ -152,7 +152,15 @@ export function useExchange(around: Surroundings) {
     line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) })
   }
 
-  const tell = (record: SyncRecord) => push({ ...withoutBeginning(record), sync: true })
+  function tell(record: SyncRecord): void {
+    push({ ...withoutBeginning(record), sync: true })
+    sentAt.set(record.name, line().connection ? performance.now() : undefined)
+  }
+
+  function wasSentLately(name: string): boolean {
+    const at = sentAt.get(name)
+    return sentAt.has(name) && (at === undefined || performance.now() - at < longestSilence)
+  }
 
   /** A push connection has told everything since the list was asked for. */
   const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
@@ -206,13 +214,10 @@ export function useExchange(around: Surroundings) {
     })
   }
 
-  /** The push connection stands again. What went up since may have been told to nobody, and what was told meanwhile was missed. */
+  /** The push connection stands again. What went up before may have been told to nobody, and what was told meanwhile was missed. */
   function lineIsOpen(): void {
     if (!talk.hasServer) return
-    const isTold = ({ name, updateTime }: SyncRecord) => talk.versions.get(name) === updateTime
-    if (chartSync.value)
-      for (const record of charts()) if (record.updateTime >= openedAt && isTold(record)) tell(record)
-    openedAt = Date.now()
+    for (const record of charts()) if (wasSentLately(record.name)) tell(record)
     learnCharts()
   }
 
@@ -278,7 +283,7 @@ export function useExchange(around: Surroundings) {
     /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
     dropBegun(record: SyncRecord) {
       talk.versions.noteDeleted(record)
-      if (sent.includes(record.name)) deleteChart(record.name).catch(() => {})
+      if (sentAt.has(record.name)) deleteChart(record.name).catch(() => {})
     },
   }
 }
