@@ -149,7 +149,9 @@ function hasAll(all: readonly Change[], last: number, known?: number): boolean {
 function readEnded([first, ...changes]: readonly Change[], last: number): StoredTexts | undefined {
   const stored = last < first.at ? first.copy : { ...readStorage(), ...readMeanwhile() }
   if (!stored) return undefined
-  const changed = changes.filter(({ at }) => at > last).map(({ key, text }) => [key, text])
+  // Older pages have noted their lists of charts without a text.
+  const isLost = ({ key, at }: Change) => at > last && !key.startsWith(chartListKey)
+  const changed = changes.filter(isLost).map(({ key, text }) => [key, text])
   return { ...stored, ...Object.fromEntries(changed), [timeKey]: String(newestOf([first, ...changes])) }
 }
 
