@@ -2,6 +2,7 @@
 import type { BrowserContext } from 'playwright'
 import { expect } from 'vitest'
 import { call, trader } from '../standin/testing'
+import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage, takeTool } from './chartPage'
 import { Hand } from './hand'
@@ -40,6 +41,13 @@ export class Device {
     const context = this.chart.page.context()
     await this.chart.close()
     return Device.start({ context, behind })
+  }
+
+  /** A guest becomes the user. */
+  async signIn(): Promise<void> {
+    const [{ uid, token, accounts }] = users
+    const [{ id: acctId, bindId, token: orvToken }] = accounts
+    await this.chart.call('login', JSON.stringify({ uid, token, acctId, bindId, orvToken }))
   }
 
   tap = (y: number) => this.hand.tap({ x: 150, y })
@@ -81,6 +89,12 @@ export class Device {
     await this.tap(y)
     await this.chart.page.getByLabel('Delete').tap()
   }
+
+  undo = () =>
+    this.chart.page.evaluate(() => {
+      const { webchart_history_center, webChartPanelArray } = Object(window)
+      webchart_history_center.cancel(webChartPanelArray[0].name)
+    })
 
   async sleep(): Promise<void> {
     await this.chart.page.context().setOffline(true)

@@ -1,7 +1,6 @@
 /** One user with two phones: which charts there are, of which symbols, and whether they are kept on both. */
 import { beforeEach, expect, test } from 'vitest'
 import { guest } from '../standin/testing'
-import { users } from '../standin/users'
 import { gold } from './chartPage'
 import { allHave, Device, served, startTwo } from './device'
 import { setStage, standin } from './stage'
@@ -51,9 +50,7 @@ test('what a guest draws joins the chart that the user has: lines from before a 
   await second.chart.close()
   second = await Device.start({ context: second.chart.page.context(), visitor: guest })
   await second.draw(500)
-  const [{ uid, token, accounts }] = users
-  const [{ id: acctId, bindId, token: orvToken }] = accounts
-  await second.chart.call('login', JSON.stringify({ uid, token, acctId, bindId, orvToken }))
+  await second.signIn()
   await bothHave(3)
   expect((await served()).length).toBe(1)
 })
@@ -154,6 +151,19 @@ test('a list that was on its way when Sync was switched on doesn’t switch it o
   await bothHave(2)
 })
 
+test('a tablet without a line has Sync on again once the line stands, and what a gateway refuses goes up all the same', async () => {
+  await switchSync(false)
+  await expect.poll(() => first.chart.store('chart')).toMatchObject({ chartSync: false })
+  await first.sleep()
+  await switchSync(true)
+  await second.draw(300)
+  await first.wake()
+  await bothHave(2)
+  standin.control.fail({ path: 'postUserSyncLine', status: 503, times: 1 })
+  await first.draw(400)
+  await bothHave(3)
+})
+
 test('lines drawn on a shared chart while Sync is off are there when it is on again', async () => {
   await switchSync(false)
   for (const [device, y] of [
@@ -179,6 +189,23 @@ test('lines drawn on a shared chart while Sync is off are there when it is on ag
   }
   await switchSync(true)
   await bothHave(3)
+})
+
+test('adjusted prices are kept for a stock with nothing else on its chart', async () => {
+  const stock = '5801'
+  const open = async ({ chart }: Device) => {
+    await chart.openSymbol(stock)
+    await chart.hasBars()
+  }
+  await open(first)
+  await first.chart.emit('changeAdjustment', 1)
+  await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(2)
+  first = await first.restart(0)
+  for (const device of [first, second]) {
+    await open(device)
+    const adjustment = () => device.chart.page.evaluate(() => Object(window).webChartPanelArray[0].adjustment)
+    expect(await adjustment()).toBe(1)
+  }
 })
 
 test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {

@@ -1,5 +1,6 @@
 /** One user with two phones: what is drawn on either stays, whatever line, clock and moment it meets. */
 import { beforeEach, expect, test } from 'vitest'
+import { takeTool } from './chartPage'
 import { allHave, Device, served, startTwo } from './device'
 import { setStage, standin } from './stage'
 
@@ -164,10 +165,38 @@ test('an undone template takes away nothing that another phone has drawn since',
   await expect.poll(async () => (await second.lines()).length).toBe(0)
   await second.draw(300)
   await bothHave(1)
-  await first.chart.page.evaluate(() => {
-    const { webchart_history_center, webChartPanelArray } = Object(window)
-    webchart_history_center.cancel(webChartPanelArray[0].name)
-  })
+  await first.undo()
+  await bothHave(2)
+})
+
+test('hundreds of lines that go at once stay away, and so do those that go in turn while the tablet sleeps', async () => {
+  const many = 600
+  /** All lines go in one step, or the first ones each in its own. */
+  const remove = (count?: number) =>
+    first.chart.page.evaluate((end) => {
+      const { _drawObjArray, webChartPanelArray, webChart_DeleteDrawIndex, webChart_DeleteGraph } = Object(window)
+      const lines = _drawObjArray.filter(({ type }: { type: number }) => type === 6)
+      if (end) for (const drawing of lines.slice(0, end)) webChart_DeleteGraph(drawing)
+      else webChart_DeleteDrawIndex(webChartPanelArray[0].name, 1)
+    }, count)
+  await first.chart.page.evaluate((count) => {
+    const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
+    for (let i = 0; i < count; i++) webChart_CopyDrawObj(_drawObjArray.at(-1))
+  }, many)
+  await bothHave(many + 1)
+  await remove()
+  await bothHave(0)
+  await first.undo()
+  await bothHave(many + 1)
+
+  await takeTool(second.chart.page, 6)
+  await second.sleep()
+  await second.tap(300)
+  for (const left of [401, 201, 1]) {
+    await remove(200)
+    await expect.poll(async () => (await served())[0].drawList.length).toBe(left)
+  }
+  await second.wake()
   await bothHave(2)
 })
 

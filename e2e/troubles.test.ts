@@ -223,6 +223,9 @@ test('when the phone has no room for a chart, the user is told', async () => {
         // The next one is smaller.
       }
     }
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('The disk is full', 'QuotaExceededError')
+    }
   })
   await takeTool(chart.page, 6)
   await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
@@ -233,6 +236,19 @@ test('when the phone has no room for a chart, the user is told', async () => {
   })
   expect(new Set(colours).size, 'readable').toBe(2)
   expect(await chart.savedCharts()).toHaveLength(1)
+})
+
+test('who has a hundred charts is told that changes to one more, in the small view, aren’t kept', async () => {
+  await chart.close()
+  chart = await ChartPage.open(browser, standin)
+  const charts = Array.from({ length: 100 }, (_, i) => ({ name: `${i}`, panelInfo: {}, drawList: [], updateTime: i }))
+  await chart.page.evaluate((list) => localStorage.setItem('localChartList', list), JSON.stringify(charts))
+  await chart.page.reload()
+  await chart.openSymbol(gold)
+  await chart.hasBars()
+  await chart.switchGrid()
+  await chart.page.getByText('has no room for the chart').waitFor()
+  expect((await chart.store<{ panelList: object[] }>('chart')).panelList).toHaveLength(100)
 })
 
 test('a phone whose clock is behind has the newest bars, and counts the right time down', async () => {

@@ -11,7 +11,7 @@ import { newestFirst } from './storage'
 export interface ChartsOnPage {
   readonly charts: () => readonly SyncRecord[]
   setCharts(list: SyncRecord[]): void
-  /** The server's list lacks a chart that nobody has changed here. */
+  /** The server's list lacks a chart that nobody has changed here, or another page on this device has deleted it. */
   chartIsGone(name: string): void
 }
 
@@ -42,6 +42,8 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
       const { name } = record
       const other = others.get(name)
       others.delete(name)
+      // Another page on this device has deleted it.
+      if (versions().isDeleted(name, record)) return []
       if (other) {
         const next = joined(record, other)
         heard.set(name, next.common)
@@ -117,6 +119,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     })
     const isNew = others.size > 0 || own.length < before.length || own.some((record, i) => record !== before[i])
     if (isNew) setCharts(newestFirst([...own, ...others.values()]))
+    for (const { name } of before) if (!find(name)) page.chartIsGone(name)
     return isMore
   }
 

@@ -45,7 +45,7 @@ export function useBeginnings(panelList: Readonly<Ref<readonly SyncRecord[]>>) {
     const others = panelList.value.filter((record) => !isBegun(record.name))
     return begun?.stock?.symbolId === symbolId ? ownChartFor(symbolId, others) : undefined
   }
-  return { unsavedBeginning, begunCharts, isBegun, ownInsteadOf }
+  return { unsavedBeginning, begunCharts, ownInsteadOf }
 }
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */

@@ -57,6 +57,8 @@ export function useExchange(around: Surroundings) {
   let talk = newTalk()
   /** When the push connection was last opened. It may have been dead soon after, and nobody has noticed. */
   let openedAt = Date.now()
+  /** The names of the charts that went up last, or are on their way. */
+  let sent: readonly string[] = []
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -125,13 +127,14 @@ export function useExchange(around: Surroundings) {
     const isWanted = ifSameUser()
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
+    sent = records.map(({ name }) => name)
     if (sync) for (const record of records) tell(record)
     const begunAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
     // Whatever was heard meanwhile: what is more than that goes up next.
     versions.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
     if (!isWanted()) return
-    around.haveArrived(records.map(({ name }) => name))
+    around.haveArrived(sent)
     const isLate = sync && performance.now() - begunAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
     if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
@@ -272,7 +275,10 @@ export function useExchange(around: Surroundings) {
     switchSync,
     deleteChart,
     bringsSymbol: arrivals.bringsSymbol,
-    /** It has never been on the server. */
-    noteDeleted: (record: SyncRecord) => talk.versions.noteDeleted(record),
+    /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
+    dropBegun(record: SyncRecord) {
+      talk.versions.noteDeleted(record)
+      if (sent.includes(record.name)) deleteChart(record.name).catch(() => {})
+    },
   }
 }

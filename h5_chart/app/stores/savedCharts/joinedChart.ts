@@ -17,7 +17,11 @@ import {
   withTimes,
 } from './changeTimes'
 
-export const versionOf = ({ updateTime, panelInfo }: SyncRecord) => Number(panelInfo.changeTimes?.version) || updateTime
+/** A page that knows no times passes on those of the version before. */
+export function versionOf({ updateTime, panelInfo }: SyncRecord): number {
+  const version = Number(panelInfo.changeTimes?.version)
+  return Math.floor(version) === updateTime ? version : updateTime
+}
 const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
 
 /** Older pages may have made versions of the same time. */

@@ -37,10 +37,13 @@ export function useOpenChart(
     chartIsGone(name) {
       if (shownVersion.value?.name === name) goneChart.value = shownVersion.value
     },
-    isHeldBack: (name) => isBegun(name) && (!areChartsKnown.value || supersededChart.value?.name === name),
+    isHeldBack(name) {
+      const begun = begunCharts.value.find((other) => other.name === name)
+      return begun !== undefined && (!areChartsKnown.value || (fullStatus.value > 0 && Boolean(ownInsteadOf(begun))))
+    },
   })
   const { panelList, setPanelList } = userCharts
-  const { unsavedBeginning, begunCharts, isBegun, ownInsteadOf } = useBeginnings(panelList)
+  const { unsavedBeginning, begunCharts, ownInsteadOf } = useBeginnings(panelList)
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
     shownVersion.value?.name === record.name && versionOf(shownVersion.value) === versionOf(record)
@@ -185,7 +188,7 @@ export function useOpenChart(
     unsavedBeginning.value = undefined
     const record = panelList.value.find(({ name }) => name === begun.name)
     if (record) {
-      if (!begun.before) exchange.noteDeleted(record)
+      if (!begun.before) exchange.dropBegun(record)
       setPanelList(withDrawingsOf(record, own, panelList.value))
     }
     return begun.name

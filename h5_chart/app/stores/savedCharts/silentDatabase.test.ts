@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
@@ -71,4 +71,21 @@ test('while the database is silent, nobody sees the charts of others, and a gues
   Object.assign(useMainStore(), { uid: '1' })
   await page.openUserCharts()
   expect(names(page.panelList)).toEqual(['of 1', 'taken along'])
+})
+
+test('a chart that was begun goes up without a word of the database, but not at once', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  silenceDatabase()
+  vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
+  const upload = vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('')
+  Object.assign(useMainStore(), { uid: '1', token: 't' })
+  const page = useChartStore()
+  page.openUserCharts()
+  page.setPanelList([{ ...chart('new'), begun: { symbolId: '5625' } }])
+  page.sendChanges()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(upload).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(upload).toHaveBeenCalledOnce()
 })

@@ -19,6 +19,8 @@ import { joinLists, openCharts, readOlderCharts, readStoredCharts, type StoredCh
 export const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
 const patience = 1500
+/** ms, after which charts that were begun go up without a word of the database. */
+const longestSilence = 10_000
 
 export interface OpenChart extends Pick<ChartsOnPage, 'chartIsGone'> {
   /** It has still to be decided what becomes of a chart. */
@@ -30,6 +32,7 @@ export function useUserCharts(open: OpenChart) {
   const chartsOf = ref<string>()
   /** Those in the database of this device are still to come. */
   const awaitsOlderCharts = ref(false)
+  const isDatabaseSilent = ref(false)
   /** Newest first. Raw records: they hold hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
   /** Settles once all charts on this device are there, or can't be read. */
@@ -67,7 +70,9 @@ export function useUserCharts(open: OpenChart) {
   eventBus.on('quote_socket_opened', exchange.lineIsOpen)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
-  const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
+  const areChartsKnown = computed(
+    () => exchange.chartSync.value !== undefined && (!awaitsOlderCharts.value || isDatabaseSilent.value),
+  )
 
   /** What a guest has made joins what the user has for the same symbols. */
   function withGuests({ own, ofGuest }: StoredCharts): SyncRecord[] {
@@ -95,6 +100,12 @@ export function useUserCharts(open: OpenChart) {
 
   async function addOlderCharts(user: string): Promise<void> {
     awaitsOlderCharts.value = true
+    isDatabaseSilent.value = false
+    setTimeout(() => {
+      if (chartsOf.value !== user || !awaitsOlderCharts.value) return
+      isDatabaseSilent.value = true
+      exchange.send()
+    }, longestSilence)
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
     awaitsOlderCharts.value = false

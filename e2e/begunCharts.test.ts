@@ -1,0 +1,116 @@
+/** Charts that a device begins before it knows that their user has one for the same symbol. */
+import { expect, test } from 'vitest'
+import { guest } from '../standin/testing'
+import { phone } from './browser'
+import { takeTool } from './chartPage'
+import { allHave, Device, served, startTwo } from './device'
+import { browser, setStage, standin } from './stage'
+
+setStage()
+
+const line = 6
+const text = 82
+const list = 'getUserSyncInfo'
+
+/** The devices have as many charts as the server, and the same lines on the one that they show. */
+async function areOne(lines: number, devices: readonly Device[], charts = 1): Promise<void> {
+  await allHave(lines, devices)
+  const counts = async () => [
+    (await served()).length,
+    ...(await Promise.all(devices.map(async ({ chart }) => (await chart.savedCharts()).length))),
+  ]
+  await expect.poll(counts).toEqual([charts, ...devices.map(() => charts)])
+}
+
+/** Each draws a line on a new chart. */
+const beginnings = {
+  async 'on a tablet that sleeps while the phone begins its own'(drawOnPhone: () => Promise<void>): Promise<Device> {
+    const tablet = await Device.start()
+    await takeTool(tablet.chart.page, line)
+    await tablet.sleep()
+    await drawOnPhone()
+    await tablet.tap(300)
+    return tablet
+  },
+  async 'on a new phone, before the server’s list has come'(drawOnPhone: () => Promise<void>): Promise<Device> {
+    await drawOnPhone()
+    standin.control.delay({ path: list })
+    const device = await Device.start()
+    await device.draw(300)
+    return device
+  },
+  async 'by a guest, who signs in while the list fails'(drawOnPhone: () => Promise<void>): Promise<Device> {
+    await drawOnPhone()
+    const device = await Device.start({ visitor: guest })
+    await device.draw(300)
+    standin.control.fail({ path: list, status: 503 })
+    const hasFailed = device.chart.page.waitForResponse(new RegExp(list))
+    await device.signIn()
+    await hasFailed
+    return device
+  },
+}
+
+test.each(Object.entries(beginnings))('a chart that is begun %s is one with that after a restart', async (_, begin) => {
+  let first: Device | undefined
+  const device = await begin(async () => {
+    first = await Device.start()
+    await first.draw(400)
+    await expect.poll(async () => (await served()).length).toBe(1)
+  })
+  const context = device.chart.page.context()
+  await device.chart.close()
+  await context.setOffline(false)
+  standin.control.calm()
+  await areOne(2, [first!, await Device.start({ context })])
+})
+
+test('charts that two devices have begun without a line become one when both get it back at the same moment', async () => {
+  const devices = [await Device.start(), await Device.start()]
+  for (const { chart } of devices) await takeTool(chart.page, line)
+  for (const device of devices) await device.sleep()
+  for (const [i, device] of devices.entries()) {
+    await device.tap(300 + 100 * i)
+    await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
+  }
+  await Promise.all(devices.map((device) => device.wake()))
+  await areOne(2, devices)
+})
+
+test('what a guest draws in two pages of the app joins the user’s chart when both sign in at once', async () => {
+  const first = await Device.start()
+  await first.draw(200)
+  await expect.poll(async () => (await served()).length).toBe(1)
+  const context = await browser.newContext(phone)
+  const pages = [await Device.start({ context, visitor: guest }), await Device.start({ context, visitor: guest })]
+  for (const [i, page] of pages.entries()) {
+    await page.draw(300 + 100 * i)
+    await expect.poll(async () => (await page.chart.savedCharts()).length).toBe(i + 1)
+  }
+  await Promise.all(pages.map((page) => page.signIn()))
+  await areOne(3, [first, ...pages])
+})
+
+test('two charts that were begun wait for a text that is being written, and none of them goes up before', async () => {
+  const euro = '5601'
+  const [first] = await startTwo()
+  const openEuro = async ({ chart }: Device) => {
+    await chart.openSymbol(euro)
+    await chart.hasBars()
+  }
+  await openEuro(first)
+  await first.draw(300)
+  await expect.poll(async () => (await served()).length).toBe(2)
+  standin.control.delay({ path: list })
+  const device = await Device.start()
+  await device.draw(300)
+  await openEuro(device)
+  await device.draw(400)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(2)
+  await device.draw(500, text)
+  await device.chart.page.locator('.edit-div-layer').waitFor()
+  standin.control.calm()
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(4)
+  await device.tap(650)
+  await areOne(2, [first, device], 2)
+})
