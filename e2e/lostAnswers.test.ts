@@ -150,24 +150,31 @@ test('an order on a dead line goes out within a minute or never, and its account
   await isKnownToHaveFailed()
 })
 
-test('an order in doubt stays so when the phone ends the page', async () => {
+test.each([
+  { place: 'bar', fullType: 1 },
+  { place: 'form', fullType: 0 },
+])('an order in doubt stays so when the phone ends the page, and shuts the $place', async ({ fullType }) => {
   const orders = '/trade/order/list'
+  const { page } = chart
   standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
   standin.control.cut({ socket: 'quote' })
   await chart.tapSeen(buy())
   await expect.poll(positions).toBe(1)
   standin.control.fail({ path: orders, status: 503 })
-  await chart.page.reload()
-  await chart.page.waitForFunction(() => 'openChart' in window)
+  await page.goto(page.url().replace('fullType=1', `fullType=${fullType}`))
+  await page.waitForFunction(() => 'openChart' in window)
   await listen()
   await chart.openSymbol(gold)
   await chart.hasBars()
-  await expect.poll(() => chart.page.locator('.quick-trade .buy .num').allTextContents()).not.toContain('---')
-  await chart.page.waitForTimeout(600)
-  expect([await buy().isEnabled(), told]).toEqual([false, []])
+  await page.locator('.trading-btn').waitFor()
+  if (!fullType) await chart.emit('createdOrder')
+  const control = fullType ? buy() : page.locator('.sheet .submit')
+  await expect.poll(() => chart.store('variety')).toMatchObject({ stock: { bidPrice: expect.anything() } })
+  await page.waitForTimeout(600)
+  expect([await control.isEnabled(), told]).toEqual([false, []])
   standin.control.calm()
   await expect.poll(() => told).toEqual([0])
-  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await expect.poll(() => control.isEnabled()).toBe(true)
   expect(await positions()).toBe(1)
 })
 

@@ -41,6 +41,12 @@ const ordersOnChart = () =>
         .map(({ orderType, ticket, orderStatus }: Record<string, number>) => [orderType, ticket, orderStatus]),
     gold,
   )
+/** The bar that trades with one tap. */
+const placeBar = (quickTradePos: number) =>
+  chart.page.evaluate((quickTradePos) => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    $pinia._s.get('chart').modifyChartSetting({ quickTradePos })
+  }, quickTradePos)
 const outcomes = () => told.filter(([name]) => name === 'addOrderItem').map(([, payload]) => JSON.parse(payload ?? ''))
 
 test('one tap is one order, of the lots and the symbol on show, whatever the line does', async () => {
@@ -151,11 +157,8 @@ test('the second half of a double tap trades nothing, whatever the first half cl
 test('beside open sheets, a tap that would trade closes the topmost one instead', async () => {
   const { page } = chart
   const hand = await Hand.on(page)
-  await page.evaluate((tool) => {
-    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-    $pinia._s.get('chart').modifyChartSetting({ quickTradePos: 1 })
-    Object(window).webChart_SetCurrentToolType(tool)
-  }, rectangle)
+  await placeBar(1)
+  await page.evaluate((tool) => Object(window).webChart_SetCurrentToolType(tool), rectangle)
   await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(rectangle)
   await hand.tap({ x: 80, y: 500 })
   await hand.tap({ x: 220, y: 320 })
@@ -224,30 +227,48 @@ test('nobody trades at a dead price, and the first tap on what looks open counts
   }
   expect(outcomes()).toHaveLength(3)
 
-  const { x, y, width, height } = (await buy.boundingBox())!
   // A busy page shows the first price late: until then the trader sees none, and two grey sides.
-  standin.control.hold(silence)
-  standin.control.fail({ path: 'getSnapshot', status: 503 })
-  await chart.emit('changeStock', standin.control.stock({ symbolId: '5602' }))
-  const price = page.locator('.quick-trade .buy .num')
-  await expect.poll(() => price.textContent()).toBe('---')
-  expect((await colours()).size).toBe(1)
-  await price.evaluate((price) => {
-    const news = new MutationObserver(() => {
-      news.disconnect()
-      Object(window).tellTest('busy')
-      for (const end = performance.now() + 2000; performance.now() < end; );
+  const hand = await Hand.on(page)
+  const tapUnseenPrice = async (symbolId: string, control: Locator, open?: () => Promise<void>) => {
+    standin.control.hold(silence)
+    standin.control.fail({ path: 'getSnapshot', status: 503 })
+    await chart.emit('changeStock', standin.control.stock({ symbolId }))
+    await expect.poll(() => page.locator('.quick-trade .buy .num').textContent()).toBe('---')
+    expect((await colours()).size).toBe(1)
+    await open?.()
+    // The order before is over.
+    await page.waitForTimeout(700)
+    expect(await control.isDisabled()).toBe(true)
+    await control.evaluate((control) => {
+      const news = new MutationObserver(() => {
+        news.disconnect()
+        Object(window).tellTest('busy')
+        for (const end = performance.now() + 2000; performance.now() < end; );
+      })
+      news.observe(control, { attributeFilter: ['disabled'] })
     })
-    news.observe(price, { childList: true, characterData: true, subtree: true })
-  })
-  standin.control.calm()
-  await expect.poll(() => told.at(-1)?.[0], { interval: 10 }).toBe('busy')
-  await page.waitForTimeout(600)
-  await (await Hand.on(page)).tap({ x: x + width / 2, y: y + height / 2 })
-  await page.waitForTimeout(300)
+    const { x, y, width, height } = (await control.boundingBox())!
+    standin.control.calm()
+    await expect.poll(() => told.at(-1)?.[0], { interval: 10 }).toBe('busy')
+    await page.waitForTimeout(600)
+    await hand.tap({ x: x + width / 2, y: y + height / 2 })
+    await page.waitForTimeout(300)
+  }
+  await tapUnseenPrice('5602', buy)
   expect(outcomes()).toHaveLength(3)
   await buy.tap()
   await expect.poll(outcomes).toHaveLength(4)
+
+  // The form tells by itself, also where there is no bar.
+  await tapUnseenPrice('5601', submit, async () => {
+    await placeBar(0)
+    await chart.emit('createdOrder')
+    await submit.waitFor()
+  })
+  const success = page.getByText('Execution succeeded')
+  expect(await success.count()).toBe(0)
+  await submit.tap()
+  await success.waitFor()
 })
 
 test('the form also serves the trading account: an order can wait there for its price', async () => {

@@ -201,6 +201,32 @@ test('a drag begins where a tap has just closed a sheet, and a finger on a shut 
   await page.locator('.sheet').waitFor()
 })
 
+test('who stops a list with one tap picks from it with the next, also on a slow phone', async () => {
+  await open({ fullType: '1' })
+  const { page } = chart
+  await page.waitForFunction(() => 'index_trend_ma' in window)
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  const place = { x: 200, y: 500 }
+  for (let i = 0; i < 4; i++) {
+    await button('Indicators').tap()
+    await page.locator('.side-row').first().waitFor()
+    await look()
+    await hand.swipe(
+      [
+        { x: 200, y: 630 },
+        { x: 200, y: 380 },
+      ],
+      90,
+    )
+    await page.waitForTimeout(150)
+    await hand.tap(place)
+    await page.waitForTimeout(200)
+    await hand.tap(place)
+    await page.locator('.sheet').waitFor({ state: 'detached' })
+  }
+})
+
 interface QuickTaps {
   readonly places: readonly Place[]
   /** How many of them have counted so far. */

@@ -10,10 +10,15 @@ export type RowKey = readonly [owner: string, name: string, version: number, sta
 const openRows = tableIn('charts', 'charts')
 
 async function askForKeys(): Promise<readonly RowKey[]> {
-  const isEmptied = localStorage.length === 0
-  const rows = await openRows(isEmptied ? 'readwrite' : 'readonly')
-  // Whoever empties the local storage wants nothing to come back.
-  if (isEmptied) rows.clear()
+  if (localStorage.length === 0) {
+    // Whoever empties it wants nothing to come back. A new user has nothing to wait for.
+    openRows('readwrite').then(
+      (rows) => rows.clear(),
+      () => {},
+    )
+    return []
+  }
+  const rows = await openRows('readonly')
   return (await answerTo(rows.getAllKeys())) as unknown as RowKey[]
 }
 

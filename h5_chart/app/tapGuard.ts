@@ -63,6 +63,13 @@ let fingers: Finger[] = []
 /** The last tap that counted. */
 let tap: Tap | undefined
 
+/** ms between two steps of a list that runs on, also on a slow phone. */
+const longestStep = 100
+let scrolledAt = Number.NEGATIVE_INFINITY
+const noteScroll = () => {
+  scrolledAt = performance.now()
+}
+
 function showsStill({ place, control, list }: Finger): boolean {
   const seen = seenAt(place)
   // What a tap has taken out of its list gives way to the next one there.
@@ -126,7 +133,9 @@ function forget(): void {
 
 function lift(event: TouchEvent): void {
   stopVoid(event)
-  if (finger && !finger.unheard) tap = { finger, heardAt: performance.now() }
+  // Who has only stopped a list taps again to choose from it.
+  const isTap = finger && !finger.unheard && finger.time - scrolledAt > longestStep
+  if (finger && isTap) tap = { finger, heardAt: performance.now() }
   finger = undefined
 }
 
@@ -152,6 +161,7 @@ export function guardTaps(): void {
   addEventListener('touchmove', move, hearing)
   addEventListener('touchend', lift, hearing)
   addEventListener('touchcancel', forget, hearing)
+  addEventListener('scroll', noteScroll, hearing)
   // The browser sends these after the touch. The first one would open the keyboard.
   for (const type of ['mousedown', 'mouseup', 'click'] as const) addEventListener(type, click, true)
 }

@@ -2,6 +2,7 @@
 import { onBeforeUnmount, type Ref, watch } from 'vue'
 import { eventBus } from '../eventBus'
 import { useMainStore } from '../stores/main'
+import { noteCovers } from './costlyTap'
 
 export function closeOnBack(show: Ref<boolean>): void {
   const main = useMainStore()
@@ -17,6 +18,7 @@ export function closeOnBack(show: Ref<boolean>): void {
       eventBus.on('closePopup', close)
     } else {
       eventBus.off('closePopup', close)
+      noteCovers()
     }
   }
   watch(show, count, { immediate: true })

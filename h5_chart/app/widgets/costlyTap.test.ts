@@ -4,10 +4,14 @@ import { createApp, h, ref, withDirectives } from 'vue'
 import '../app.css'
 import bottomPopup from './bottomPopup.vue'
 import { readingTime, vCostly } from './costlyTap'
+import FloatingList from './FloatingList.vue'
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
-test('what a sheet has covered costs nothing until it has been seen, also when the sheet goes by itself', async () => {
+test.each([
+  { cover: 'sheet', show: (show: boolean) => h(bottomPopup, { show, overlay: false, fixH: true }) },
+  { cover: 'menu', show: (open: boolean) => h(FloatingList, { open, opener: null, place: () => undefined }) },
+])('what a $cover has covered costs nothing until it has been seen, also when it goes by itself', async ({ show }) => {
   let orders = 0
   const isOpen = ref(true)
   const control = {
@@ -17,15 +21,12 @@ test('what a sheet has covered costs nothing until it has been seen, also when t
     },
   }
   const place = document.body.appendChild(document.createElement('div'))
-  const app = createApp(() => [
-    withDirectives(h('button', control), [[vCostly]]),
-    h(bottomPopup, { show: isOpen.value, overlay: false, fixH: true }),
-  ])
+  const app = createApp(() => [withDirectives(h('button', control), [[vCostly]]), show(isOpen.value)])
   app.use(createPinia()).mount(place)
   const button = place.querySelector('button')!
   const isCovered = () => document.elementFromPoint(innerWidth / 2, innerHeight - 25) !== button
   await expect.poll(isCovered).toBe(true)
-  await pause(readingTime)
+  await pause(2 * readingTime)
 
   isOpen.value = false
   await expect.poll(isCovered).toBe(false)

@@ -170,7 +170,8 @@ class Sight {
 }
 
 const sights = new Map<HTMLElement, Sight>()
-const look = () => {
+/** Called while what covers the page is still there: what goes at once, such as a menu, is heard of in no other way. */
+export const noteCovers = () => {
   for (const sight of sights.values()) sight.look()
 }
 
@@ -183,13 +184,13 @@ function comeDown(event: Event): void {
 
 addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', comeDown, { capture: true, passive: true })
 // Keyboards and screen readers tap without a finger. Any click may close what covers the page.
-document.addEventListener('click', (event) => (event.detail === 0 ? comeDown(event) : look()), true)
+document.addEventListener('click', (event) => (event.detail === 0 ? comeDown(event) : noteCovers()), true)
 // It also closes when a finger lifts, or begins to fade or to slide away by itself.
-addEventListener('touchend', look, { capture: true, passive: true })
-addEventListener('animationstart', look, true)
-addEventListener('transitionrun', look, true)
+addEventListener('touchend', noteCovers, { capture: true, passive: true })
+addEventListener('animationstart', noteCovers, true)
+addEventListener('transitionrun', noteCovers, true)
 // A frame grows with the window, and what stands at its end moves within it.
-addEventListener('resize', look)
+addEventListener('resize', noteCovers)
 // The host has screens of its own that cover the page.
 document.addEventListener('visibilitychange', noteChange)
 
