@@ -88,16 +88,12 @@ function sortOut(entries: readonly Entry[]): StoredCharts {
     const charts = entries.filter(({ owner, record }) => owner === wanted && (owner !== '' || isFree(record.name)))
     return joinLists(charts.map(({ record }) => record)).filter((record) => !isDeleted(record.name, record))
   }
-  const own = new Set(chartsOf(user).map(({ name }) => name))
+  const isIn = (list: readonly SyncRecord[], record: SyncRecord) => list.some(({ name }) => name === record.name)
+  const own = chartsOf(user)
   const free = user !== '' && rows ? chartsOf('') : []
-  others = entries.filter(({ owner, record }) => owner !== user && !free.some(({ name }) => name === record.name))
-  return {
-    own: joinLists(
-      chartsOf(user),
-      free.filter(({ name }) => own.has(name)),
-    ),
-    ofGuest: free.filter(({ name }) => !own.has(name)),
-  }
+  others = entries.filter(({ owner, record }) => owner !== user && !isIn(free, record))
+  const [known, ofGuest] = [true, false].map((isOwn) => free.filter((record) => isIn(own, record) === isOwn))
+  return { own: joinLists(own, known), ofGuest }
 }
 
 export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries()).own
