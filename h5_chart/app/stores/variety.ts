@@ -394,11 +394,11 @@ export const useVarietyStore = defineStore('variety', {
       webChart_ShowNoData(chart.panelName, kind)
     },
 
-    setTradingSession({ tradeSessions = '{}', zoneId = 0, timezone = '', dst = false, ...rest }: Stock): void {
+    setTradingSession({ tradeSessions = '{}', zoneId = 0, timezone, dst = false, ...rest }: Stock): void {
       const { panelName } = useChartStore()
       if (!panelName) return
       const { data, state } = parseTradeSessions(tradeSessions)
-      webChartSetTradingSession(panelName, data.trade, data.pricing, getTimezoneOffset(zoneId), timezone, dst, [])
+      webChartSetTradingSession(panelName, data.trade, data.pricing, getTimezoneOffset(zoneId), timezone || '', dst, [])
       if (state) {
         webchartSetOriginTradingHourByTL({ panelName, diff: rest.quotesCrossDay === quotesCrossDay, trade: data.trade })
       }

@@ -42,7 +42,8 @@ export function useUserCharts(open: OpenChart) {
   /** A chart couldn't be kept. Its user is told once, until there is room again. */
   function noteRoom(hasRoom: boolean): void {
     if (!hasRoom && !isTold) showToast(t('chart.noRoomForChart'))
-    isTold = !hasRoom
+    // With a full list, there is only room for changes of the charts that are there.
+    isTold = !hasRoom || (isTold && panelList.value.length >= maxSavedCharts)
   }
 
   function setPanelList(list: SyncRecord[]): void {
