@@ -129,11 +129,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     () => chart.goneChart,
     (gone) => {
       const isLeft = () =>
-        gone &&
-        chart.shownVersion === gone &&
-        !chart.savedChart &&
-        chart.unsavedChanges().length === 0 &&
-        !useReplayStore().isReplay
+        gone && chart.goneChart === gone && chart.unsavedChanges().length === 0 && !useReplayStore().isReplay
       onceAtRest(isLeft, openAnew)
     },
   )

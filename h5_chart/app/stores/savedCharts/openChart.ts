@@ -27,15 +27,15 @@ export function useOpenChart(
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const look = useLook(() => panelData.panelName)
-  /** The chart on show, when another device has deleted it before anybody has changed it here. */
-  const goneChart = shallowRef<SyncRecord>()
+  /** The version on show of a chart that somebody else has deleted. */
+  const deletedVersion = shallowRef<SyncRecord>()
   const touchChart = ref(false)
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
   const { exchange, areChartsKnown, noteRoom, ...userCharts } = useUserCharts({
     chartIsGone(name) {
-      if (shownVersion.value?.name === name) goneChart.value = shownVersion.value
+      if (shownVersion.value?.name === name) deletedVersion.value = shownVersion.value
     },
     isHeldBack(name) {
       const begun = begunCharts.value.find((other) => other.name === name)
@@ -52,6 +52,11 @@ export function useOpenChart(
     const isOpen = panelData.init && !useReplayStore().isReplay
     return isOpen && savedChart.value && !isShown(savedChart.value) ? savedChart.value : undefined
   })
+
+  /** The chart on show, as long as it is deleted: another page of the app may have brought it back for a moment. */
+  const goneChart = computed(() =>
+    deletedVersion.value === shownVersion.value && !savedChart.value ? deletedVersion.value : undefined,
+  )
 
   /** A chart that was begun, when its user turns out to have another one for the symbol: full screen goes on with that. */
   const supersededChart = computed(() => {
