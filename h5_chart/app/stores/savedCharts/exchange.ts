@@ -165,13 +165,6 @@ export function useExchange(around: Surroundings) {
   /** A push connection has told everything since the list was asked for. */
   const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
 
-  /** First the server's list, unless all that came after it is known; then what it lacks. */
-  async function askAndSend(): Promise<void> {
-    const isWanted = ifSameUser()
-    if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
-    for (let next = nextToSend(); isWanted() && next.length > 0; next = nextToSend()) await upload(next)
-  }
-
   /** One request at a time: so they reach the server in this order. */
   function inTurn<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     const own = talk
@@ -184,11 +177,16 @@ export function useExchange(around: Surroundings) {
     return turn
   }
 
-  /** The first one starts at once: the last save before a sign-out still belongs to the user. */
+  /**
+   * First the server's list, unless all that came after it is known; then what it lacks. The first one starts at once: the last
+   * save before a sign-out still belongs to the user.
+   */
   function trySending(): Promise<void> {
     const isWanted = ifSameUser()
     return inTurn(async () => {
-      if (isWanted()) await askAndSend()
+      if (!isWanted()) return
+      if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
+      for (let next = nextToSend(); isWanted() && next.length > 0; next = nextToSend()) await upload(next)
     })
   }
 
