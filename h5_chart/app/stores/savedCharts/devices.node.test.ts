@@ -255,7 +255,7 @@ class Page extends Device {
       updateTime: laterThan(before, this.storage.lastSeen(name)),
     }
     this.keep([changedChart(before, now, names), ...this.charts.filter((record) => record !== before)])
-    this.exchange.send()
+    this.exchange.sendChanges()
   }
 }
 

@@ -89,7 +89,7 @@ export function useExchange(around: Surroundings) {
         isMore = arrivals.takeChanged(pushed) || isMore
       }
     }
-    if (isMore) send()
+    if (isMore) sendChanges()
   }
 
   async function askForList(): Promise<void> {
@@ -191,7 +191,7 @@ export function useExchange(around: Surroundings) {
   }
 
   /** Sends what has changed, and tries until it has arrived. Settles after the first try. */
-  async function send(): Promise<void> {
+  async function sendChanges(): Promise<void> {
     if (!talk.hasServer) return
     const own = talk
     if (own.isTrying) {
@@ -222,7 +222,7 @@ export function useExchange(around: Surroundings) {
   /** Asks what the user has elsewhere. Settles after the first try. */
   async function learnCharts(): Promise<void> {
     talk.listedOn = undefined
-    await send()
+    await sendChanges()
   }
 
   /** The user has switched Sync, here or on another device. */
@@ -256,7 +256,7 @@ export function useExchange(around: Surroundings) {
     if (now && !versions.isDeleted(name, now)) {
       // Somebody has drawn on it since: that begins it anew.
       versions.note(new Map([[name, undefined]]))
-      send()
+      sendChanges()
       return
     }
     if (hasServer) push({ name, sync: false })
@@ -268,10 +268,10 @@ export function useExchange(around: Surroundings) {
     begin,
     takePushed,
     takeStored(stored: readonly SyncRecord[]) {
-      if (arrivals.takeStored(stored)) send()
+      if (arrivals.takeStored(stored)) sendChanges()
     },
     lineIsOpen,
-    send,
+    sendChanges,
     trySending,
     learnCharts,
     takeSync,

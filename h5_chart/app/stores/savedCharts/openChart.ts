@@ -33,7 +33,7 @@ export function useOpenChart(
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
-  const { exchange, areChartsKnown, noteRoom, ...userCharts } = useUserCharts({
+  const { areChartsKnown, noteRoom, trySending, dropBegun, ...userCharts } = useUserCharts({
     chartIsGone(name) {
       if (shownVersion.value?.name === name) goneChart.value = shownVersion.value
     },
@@ -42,7 +42,7 @@ export function useOpenChart(
       return begun !== undefined && (!areChartsKnown.value || (fullStatus.value > 0 && Boolean(ownInsteadOf(begun))))
     },
   })
-  const { panelList, setPanelList } = userCharts
+  const { panelList, setPanelList, chartSync, sendChanges } = userCharts
   const { unsavedBeginning, begunCharts, ownInsteadOf } = useBeginnings(panelList)
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
@@ -82,7 +82,7 @@ export function useOpenChart(
       // The bars of the period chosen last may still be on their way.
       panelInfo: { ...now.panelInfo, period: currentPeriod.value.name },
       drawList: now.drawList,
-      sync: Boolean(exchange.chartSync.value),
+      sync: Boolean(chartSync.value),
       share,
       shareId,
       updateTime: laterThan(savedChart.value, shownVersion.value),
@@ -125,7 +125,7 @@ export function useOpenChart(
   /** Saves what the user has changed, if anything. */
   function saveNow(): void {
     stopWaiting()
-    if (storeShownChart()) exchange.send()
+    if (storeShownChart()) sendChanges()
   }
 
   /** The chart on show goes, and nothing of it is saved any more. */
@@ -188,7 +188,7 @@ export function useOpenChart(
     unsavedBeginning.value = undefined
     const record = panelList.value.find(({ name }) => name === begun.name)
     if (record) {
-      if (!begun.before) exchange.dropBegun(record)
+      if (!begun.before) dropBegun(record)
       setPanelList(withDrawingsOf(record, own, panelList.value))
     }
     return begun.name
@@ -201,7 +201,7 @@ export function useOpenChart(
     const { uid } = useMainStore()
     const { panelName } = panelData
     try {
-      await exchange.trySending()
+      await trySending()
     } catch {
       // It would be told as shared, and nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
@@ -210,7 +210,7 @@ export function useOpenChart(
       if (isShown(record)) shownVersion.value = back
       setPanelList(panelList.value.map((other) => (other === record ? back : other)))
       // Other devices have been told, and the server may have it, though its answer was lost.
-      exchange.send()
+      sendChanges()
     }
   }
 

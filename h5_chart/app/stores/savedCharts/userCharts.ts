@@ -58,7 +58,7 @@ export function useUserCharts(open: OpenChart) {
     setPanelList(panelList.value.map((record) => (names.includes(record.name) ? withoutBeginning(record) : record)))
   }
 
-  const exchange = useExchange({
+  const { begin, lineIsOpen, takeStored, ...exchange } = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
     versionsOfUser: () => serverVersionsOf(chartsOf.value ?? ''),
@@ -68,7 +68,7 @@ export function useUserCharts(open: OpenChart) {
     haveArrived: forgetBeginnings,
     ...open,
   })
-  eventBus.on('quote_socket_opened', exchange.lineIsOpen)
+  eventBus.on('quote_socket_opened', lineIsOpen)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(
@@ -90,7 +90,7 @@ export function useUserCharts(open: OpenChart) {
     const user = isLogin ? String(uid) : ''
     if (chartsOf.value !== user) {
       chartsOf.value = user
-      exchange.begin()
+      begin()
       panelList.value = withGuests(openCharts(user))
       olderCharts = addOlderCharts(user)
     }
@@ -105,7 +105,7 @@ export function useUserCharts(open: OpenChart) {
     setTimeout(() => {
       if (chartsOf.value !== user || !awaitsOlderCharts.value) return
       isDatabaseSilent.value = true
-      exchange.send()
+      exchange.sendChanges()
     }, longestSilence)
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
@@ -122,16 +122,8 @@ export function useUserCharts(open: OpenChart) {
     openUserCharts,
     olderCharts: () => olderCharts,
     areChartsKnown,
-    exchange,
-    chartSync: exchange.chartSync,
-    switchSync: exchange.switchSync,
-    takeSync: exchange.takeSync,
-    learnCharts: exchange.learnCharts,
-    sendChanges: exchange.send,
-    takePushed: exchange.takePushed,
-    bringsSymbol: exchange.bringsSymbol,
-    deleteChart: exchange.deleteChart,
+    ...exchange,
     /** Another page of the app, with the same user, has stored its charts. */
-    takeStored: () => exchange.takeStored(readStoredCharts()),
+    takeStored: () => takeStored(readStoredCharts()),
   }
 }
