@@ -33,8 +33,6 @@ export interface Surroundings extends ChartsOnPage {
   readonly hasServer: () => boolean
   /** The page has still to decide what becomes of a chart. */
   isHeldBack(name: string): boolean
-  /** The server has them now. */
-  haveArrived(names: readonly string[]): void
 }
 
 /** How far the page is with the server. Each user begins anew. */
@@ -134,10 +132,15 @@ export function useExchange(around: Surroundings) {
     // Whatever was heard meanwhile: what is more than that goes up next.
     versions.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
     if (!isWanted()) return
-    around.haveArrived(records.map(({ name }) => name))
+    forgetBeginnings(records.map(({ name }) => name))
     const isLate = sync && performance.now() - begunAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
     if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
+  }
+
+  function forgetBeginnings(names: readonly string[]): void {
+    const isOver = ({ name, begun }: SyncRecord) => begun !== undefined && names.includes(name)
+    if (charts().some(isOver)) setCharts(charts().map((record) => (isOver(record) ? withoutBeginning(record) : record)))
   }
 
   function noteAddress(name: string, shareId: string): void {

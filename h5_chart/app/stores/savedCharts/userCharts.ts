@@ -11,7 +11,6 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useMainStore } from '../main'
 import type { ChartsOnPage } from './arrivals'
-import { withoutBeginning } from './beginning'
 import { useExchange } from './exchange'
 import { serverVersionsOf } from './serverVersions'
 import { joinLists, openCharts, readOlderCharts, readStoredCharts, type StoredCharts, storeCharts } from './storage'
@@ -53,11 +52,6 @@ export function useUserCharts(open: OpenChart) {
     )
   }
 
-  function forgetBeginnings(names: readonly string[]): void {
-    if (!panelList.value.some(({ name, begun }) => begun && names.includes(name))) return
-    setPanelList(panelList.value.map((record) => (names.includes(record.name) ? withoutBeginning(record) : record)))
-  }
-
   const { begin, lineIsOpen, takeStored, ...exchange } = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
@@ -65,7 +59,6 @@ export function useUserCharts(open: OpenChart) {
     hasServer: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
-    haveArrived: forgetBeginnings,
     ...open,
   })
   eventBus.on('quote_socket_opened', lineIsOpen)
