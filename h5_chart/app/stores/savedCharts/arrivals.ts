@@ -84,22 +84,15 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     return record.updateTime !== updateTime
   }
 
-  /** Another device has deleted a chart. What has changed here since the server had it begins it anew: then this tells so. */
+  /** A chart was deleted, here or elsewhere. What has changed here since that version begins it anew: then this tells so. */
   function takeDeletion(name: string): boolean {
     const own = find(name)
-    if (own && isUnsent(own)) {
-      versions().note(new Map([[name, undefined]]))
-      setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
-      return true
-    }
     // One that isn't here may be in a list that is on its way.
-    versions().noteDeleted(own ?? { name, updateTime: 1 })
-    remove(name)
-    return false
-  }
-
-  function remove(name: string): void {
-    setCharts(charts().filter((record) => record.name !== name))
+    versions().noteDeleted({ name, updateTime: Math.abs(versions().all()[name] ?? 1) })
+    const left = own && !versions().isDeleted(name, own) ? [withoutSharing(own)] : []
+    if (left.length > 0) versions().note(new Map([[name, undefined]]))
+    setCharts(charts().flatMap((record) => (record === own ? left : record)))
+    return left.length > 0
   }
 
   /** Another page of the app on this device has stored these, and sends them. Tells whether there is more to send now. */
@@ -128,7 +121,6 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     takeChanged,
     takeDeletion,
     takeStored,
-    remove,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
   }
 }

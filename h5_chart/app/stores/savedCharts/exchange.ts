@@ -255,15 +255,8 @@ export function useExchange(around: Surroundings) {
     if (hasServer) await inTurn(() => service.closeUserChart(name))
     if (own) versions.noteDeleted(own)
     if (!isWanted()) return
-    const now = find(name)
-    if (now && !versions.isDeleted(name, now)) {
-      // Somebody has drawn on it since: that begins it anew.
-      versions.note(new Map([[name, undefined]]))
-      sendChanges()
-      return
-    }
-    if (hasServer) push({ name, sync: false })
-    arrivals.remove(name)
+    if (arrivals.takeDeletion(name)) sendChanges()
+    else if (hasServer) push({ name, sync: false })
   }
 
   return {
