@@ -78,7 +78,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     withSymbol.add(record)
     // Otherwise another page on this device has sent it, and the server may still miss it.
     if (record !== own) {
-      versions().note(new Map([[name, common]]))
+      versions().note([[name, common]])
       setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
     }
     return record.updateTime !== updateTime
@@ -90,7 +90,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     // One that isn't here may be in a list that is on its way.
     versions().noteDeleted({ name, updateTime: Math.abs(versions().all()[name] ?? 1) })
     const left = own && !versions().isDeleted(name, own) ? [withoutSharing(own)] : []
-    if (left.length > 0) versions().note(new Map([[name, undefined]]))
+    if (left.length > 0) versions().note([[name]])
     setCharts(charts().flatMap((record) => (record === own ? left : record)))
     return left.length > 0
   }

@@ -130,7 +130,7 @@ export function useExchange(around: Surroundings) {
     const begunAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
     // Whatever was heard meanwhile: what is more than that goes up next.
-    versions.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
+    versions.note(records.map(({ name, updateTime }) => [name, updateTime]))
     if (!isWanted()) return
     forgetBeginnings(records.map(({ name }) => name))
     const isLate = sync && performance.now() - begunAt > usualWay

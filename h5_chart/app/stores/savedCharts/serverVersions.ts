@@ -13,19 +13,11 @@ export type Versions = Readonly<Record<string, number>>
 /** Deletions that are remembered: by then, the older copies on this device are gone as well. */
 const maxDeletions = 100
 
-export interface ServerVersions {
-  all(): Versions
-  /** The version that the server and this device last had alike. None when the server never had the chart, or has lost it. */
-  get(name: string): number | undefined
-  /** A chart without a version isn't on the server, as far as this device knows. */
-  note(versions: ReadonlyMap<string, number | undefined>): void
-  noteDeleted(record: Pick<SyncRecord, 'name' | 'updateTime'>): void
-  /** Whether a chart was deleted, with this copy of it if there is one. What its user has changed since begins it anew. */
-  isDeleted(name: string, copy?: SyncRecord): boolean
-}
+export type ServerVersions = ReturnType<typeof versionsIn>
 
-export function versionsIn(read: () => Versions, write: (versions: Versions) => void): ServerVersions {
-  function change(versions: Iterable<readonly [string, number | undefined]>): void {
+export function versionsIn(read: () => Versions, write: (versions: Versions) => void) {
+  /** A chart without a version isn't on the server, as far as this device knows. */
+  function note(versions: Iterable<readonly [name: string, version?: number]>): void {
     const known = new Map(Object.entries(read()))
     for (const [name, version] of versions) {
       if (version) known.set(name, version)
@@ -37,10 +29,12 @@ export function versionsIn(read: () => Versions, write: (versions: Versions) => 
   }
   return {
     all: read,
-    get: (name) => Math.max(Number(read()[name]) || 0, 0) || undefined,
-    note: change,
-    noteDeleted: ({ name, updateTime }) => change([[name, -updateTime]]),
-    isDeleted(name, copy) {
+    /** The version that the server and this device last had alike. None when the server never had the chart, or has lost it. */
+    get: (name: string): number | undefined => Math.max(Number(read()[name]) || 0, 0) || undefined,
+    note,
+    noteDeleted: ({ name, updateTime }: Pick<SyncRecord, 'name' | 'updateTime'>) => note([[name, -updateTime]]),
+    /** Whether a chart was deleted, with this copy of it if there is one. What its user has changed since begins it anew. */
+    isDeleted(name: string, copy?: SyncRecord): boolean {
       const version = -Number(read()[name])
       return version > 0 && !(copy && hasChangedSince(copy, version))
     },
