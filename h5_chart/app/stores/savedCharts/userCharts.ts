@@ -29,9 +29,8 @@ export interface OpenChart extends Pick<ChartsOnPage, 'chartIsGone'> {
 export function useUserCharts(open: OpenChart) {
   /** The user whose charts these are; a guest is an empty text. */
   const chartsOf = ref<string>()
-  /** Those in the database of this device are still to come. */
+  /** Those in the database of this device are still to come, and worth waiting for. */
   const awaitsOlderCharts = ref(false)
-  const isDatabaseSilent = ref(false)
   /** Newest first. Raw records: they hold hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
   /** Settles once all charts on this device are there, or can't be read. */
@@ -64,9 +63,7 @@ export function useUserCharts(open: OpenChart) {
   eventBus.on('quote_socket_opened', lineIsOpen)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
-  const areChartsKnown = computed(
-    () => exchange.chartSync.value !== undefined && (!awaitsOlderCharts.value || isDatabaseSilent.value),
-  )
+  const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
 
   /** What a guest has made joins what the user has for the same symbols. */
   function withGuests({ own, ofGuest }: StoredCharts): SyncRecord[] {
@@ -94,10 +91,9 @@ export function useUserCharts(open: OpenChart) {
 
   async function addOlderCharts(user: string): Promise<void> {
     awaitsOlderCharts.value = true
-    isDatabaseSilent.value = false
     setTimeout(() => {
       if (chartsOf.value !== user || !awaitsOlderCharts.value) return
-      isDatabaseSilent.value = true
+      awaitsOlderCharts.value = false
       exchange.sendChanges()
     }, longestSilence)
     const stored = await readOlderCharts()
