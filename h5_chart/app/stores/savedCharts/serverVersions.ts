@@ -2,9 +2,8 @@
  * Remembers for each user what the server and this device last had alike of each chart, and which version of a chart was deleted.
  * Of a guest's charts it knows the deletions alone.
  */
-import type { StoredTexts } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readStorage, readText, writeStorage } from '../../storage'
+import { isPlainRecord, readStorage, writeStorage } from '../../storage'
 import { hasChangedSince } from './changeTimes'
 
 /** By the names of charts. Below zero, the version was deleted. */
@@ -50,18 +49,3 @@ export const serverVersionsOf = (uid: unknown): ServerVersions =>
     () => readVersions(readStorage(`${prefix}${uid}`)),
     (versions) => writeStorage(`${prefix}${uid}`, versions),
   )
-
-/** A chart is deleted after it was what it is. */
-const order = (version: number) => (Math.abs(version) || 0) + (version < 0 ? 0.5 : 0)
-
-/** Joins what two storages remember, text by text: of each chart, the later version counts. */
-export function joinVersions(a: StoredTexts, b: StoredTexts): StoredTexts {
-  const keys = Object.keys({ ...a, ...b }).filter((key) => key.startsWith(prefix))
-  return Object.fromEntries(
-    keys.map((key) => {
-      const [one, other] = [a, b].map((texts) => readVersions(readText(texts[key])))
-      const later = Object.entries(one).filter(([name, version]) => order(version) >= order(other[name]))
-      return [key, JSON.stringify({ ...other, ...Object.fromEntries(later) })]
-    }),
-  )
-}
