@@ -10,8 +10,7 @@ import { QuoteSocket } from '../../net/QuoteSocket'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useMainStore } from '../main'
-import type { ChartsOnPage } from './arrivals'
-import { useExchange } from './exchange'
+import { type Surroundings, useExchange } from './exchange'
 import { serverVersionsOf } from './serverVersions'
 import { joinLists, openCharts, readOlderCharts, readStoredCharts, type StoredCharts, storeCharts } from './storage'
 
@@ -21,12 +20,7 @@ const patience = 1500
 /** ms, after which charts that were begun go up without a word of the database. */
 const longestSilence = 10_000
 
-export interface OpenChart extends Pick<ChartsOnPage, 'chartIsGone'> {
-  /** It has still to be decided what becomes of a chart. */
-  isHeldBack(name: string): boolean
-}
-
-export function useUserCharts(open: OpenChart) {
+export function useUserCharts(open: Pick<Surroundings, 'chartIsGone' | 'isHeldBack'>) {
   /** The user whose charts these are; a guest is an empty text. */
   const chartsOf = ref<string>()
   /** Those in the database of this device are still to come, and worth waiting for. */
