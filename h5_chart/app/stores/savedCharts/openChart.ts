@@ -117,22 +117,11 @@ export function useOpenChart(
     waitToSave()
   }
 
-  function stopWaiting(): void {
-    clearTimeout(waiting?.timer)
-    waiting = undefined
-  }
-
   /** Saves what the user has changed, if anything. */
   function saveNow(): void {
-    stopWaiting()
+    clearTimeout(waiting?.timer)
+    waiting = undefined
     if (storeShownChart()) sendChanges()
-  }
-
-  /** The chart on show goes, and nothing of it is saved any more. */
-  function letGoOfChart(): void {
-    stopWaiting()
-    shownVersion.value = undefined
-    look.begin(false)
   }
 
   /** A change that waits to be saved is saved first: its chart is about to go away. */
@@ -230,7 +219,8 @@ export function useOpenChart(
     keepChange,
     noteTouch,
     saveNow,
-    letGoOfChart,
+    /** The chart on show goes, and nothing of it is saved any more. */
+    letGoOfChart: () => look.begin(false),
     resetPanelData,
     joinBegun,
     shareChart,
