@@ -3,7 +3,7 @@
  * joined with what is here. `exchange.ts` hears of them, and sends up what the server has otherwise.
  */
 import type { SyncRecord } from '../../records'
-import { changedChart, hasChangedSince, laterThan, sharing } from './changeTimes'
+import { changedChart, laterThan, sharing } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
 import type { ServerVersions, Versions } from './serverVersions'
 import { newestFirst } from './storage'
@@ -37,7 +37,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     const isOutdated = (name: string) => known[name] !== now[name]
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
-    const gone: SyncRecord[] = []
+    const missing: string[] = []
     const own = charts().flatMap((record) => {
       const { name } = record
       const other = others.get(name)
@@ -50,24 +50,17 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
         return next.record
       }
       if (isOutdated(name) || now[name] === undefined) return record
-      if (list.length > 0 && !isUnsent(record)) {
-        gone.push(record)
-        return []
+      if (list.length > 0) {
+        missing.push(name)
+        return record
       }
       // A service that has lost its data must not empty the phones.
       heard.set(name, undefined)
       return withoutSharing(record)
     })
     versions().note(heard)
-    for (const record of gone) versions().noteDeleted(record)
     setCharts(newestFirst([...own, ...others.values()]))
-    for (const { name } of gone) page.chartIsGone(name)
-  }
-
-  /** Whether its user has changed something on it, here, that the server doesn't have. */
-  function isUnsent(record: SyncRecord): boolean {
-    const common = versions().get(record.name)
-    return common === undefined || hasChangedSince(record, common)
+    for (const name of missing) if (!takeDeletion(name)) page.chartIsGone(name)
   }
 
   /** Another device has changed a chart. Tells whether there is more here. */
