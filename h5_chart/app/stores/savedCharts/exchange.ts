@@ -35,7 +35,7 @@ export interface Surroundings extends ChartsOnPage {
   isHeldBack(name: string): boolean
 }
 
-/** How far the page is with the server. Each user begins anew. */
+/** How far the page is with the server. Each user begins anew: an answer that belongs to another talk comes too late. */
 interface Talk {
   readonly versions: ServerVersions
   readonly hasServer: boolean
@@ -66,11 +66,6 @@ export function useExchange(around: Surroundings) {
     talk = newTalk()
     chartSync.value = talk.hasServer ? undefined : false
     sentAt.clear()
-  }
-
-  function ifSameUser(): () => boolean {
-    const own = talk
-    return () => talk === own
   }
 
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
@@ -122,16 +117,15 @@ export function useExchange(around: Surroundings) {
   }
 
   async function upload(records: readonly SyncRecord[]): Promise<void> {
-    const { versions } = talk
-    const isWanted = ifSameUser()
+    const own = talk
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
     if (sync) for (const record of records) tell(record)
     const begunAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
     // Whatever was heard meanwhile: what is more than that goes up next.
-    versions.note(records.map(({ name, updateTime }) => [name, updateTime]))
-    if (!isWanted()) return
+    own.versions.note(records.map(({ name, updateTime }) => [name, updateTime]))
+    if (talk !== own) return
     forgetBeginnings(records.map(({ name }) => name))
     const isLate = sync && performance.now() - begunAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
@@ -185,11 +179,11 @@ export function useExchange(around: Surroundings) {
    * save before a sign-out still belongs to the user.
    */
   function trySending(): Promise<void> {
-    const isWanted = ifSameUser()
+    const own = talk
     return inTurn(async () => {
-      if (!isWanted()) return
+      if (talk !== own) return
       if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
-      for (let next = nextToSend(); isWanted() && next.length > 0; next = nextToSend()) await upload(next)
+      for (let next = nextToSend(); talk === own && next.length > 0; next = nextToSend()) await upload(next)
     })
   }
 
@@ -207,7 +201,7 @@ export function useExchange(around: Surroundings) {
     await new Promise<void>((resolve) => {
       const ask = () => trySending().finally(resolve)
       // What the service refuses waits for the next change.
-      askUntilAnswered({ ask, isWanted: ifSameUser(), isRefusal: (error) => !leavesOpen(error) })
+      askUntilAnswered({ ask, isWanted: () => talk === own, isRefusal: (error) => !leavesOpen(error) })
         .catch((error) => console.warn('The server takes no charts', error))
         .finally(() => {
           own.isTrying = false
@@ -235,28 +229,27 @@ export function useExchange(around: Surroundings) {
   }
 
   async function switchSync(): Promise<void> {
-    const isWanted = ifSameUser()
+    const own = talk
     const enabled = chartSync.value ? 0 : 1
     try {
       await service.switchChartSync({ enabled })
     } catch {
       return
     }
-    if (!isWanted()) return
+    if (talk !== own) return
     line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'syncSwitch', data: { enabled } }) })
     takeSync(enabled === 1)
   }
 
   /** Fails as the server does. */
   async function deleteChart(name: string): Promise<void> {
-    const { versions, hasServer } = talk
-    const isWanted = ifSameUser()
-    const own = find(name)
-    if (hasServer) await inTurn(() => service.closeUserChart(name))
-    if (own) versions.noteDeleted(own)
-    if (!isWanted()) return
+    const own = talk
+    const record = find(name)
+    if (own.hasServer) await inTurn(() => service.closeUserChart(name))
+    if (record) own.versions.noteDeleted(record)
+    if (talk !== own) return
     if (arrivals.takeDeletion(name)) sendChanges()
-    else if (hasServer) push({ name, sync: false })
+    else if (own.hasServer) push({ name, sync: false })
   }
 
   return {
