@@ -191,12 +191,8 @@ export function useExchange(around: Surroundings) {
   async function sendChanges(): Promise<void> {
     if (!talk.hasServer) return
     const own = talk
-    if (own.isTrying) {
-      await trySending().catch(() => {
-        // Whoever tries already goes on.
-      })
-      return
-    }
+    // After a failure, whoever tries already goes on.
+    if (own.isTrying) return trySending().catch(() => {})
     own.isTrying = true
     await new Promise<void>((resolve) => {
       const ask = () => trySending().finally(resolve)
