@@ -5,7 +5,6 @@
 import type { Join } from '../lastChanges'
 import { isPlainRecord, readText } from './storage'
 import { joinFavourites } from './stores/favouriteChanges'
-import { joinVersions } from './stores/savedCharts/serverVersions'
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
@@ -23,7 +22,6 @@ export const joinStorage: Join = (ended, now, before) => {
   return {
     ...ended,
     ...Object.fromEntries(written),
-    ...joinVersions(ended, now),
     ...joinFavourites(ended, now, before),
   }
 }

@@ -147,8 +147,9 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** From the server for a signed-in user who keeps charts there, else from this device. Settles after the first try. */
   async function getSyncChartList(): Promise<void> {
     const { uid } = main
+    const { awaitsOlderCharts } = chart
     await chart.learnCharts()
-    if (!chart.awaitsOlderCharts) return
+    if (!awaitsOlderCharts) return
     await chart.olderCharts()
     if (main.uid !== uid) return
     openSavedInstead()

@@ -3,7 +3,7 @@
  * joined with what is here. `exchange.ts` hears of them, and sends up what the server has otherwise.
  */
 import type { SyncRecord } from '../../records'
-import { changedChart, hasChangedSince, laterThan, sharing } from './changeTimes'
+import { changedChart, laterThan, sharing } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
 import type { ServerVersions, Versions } from './serverVersions'
 import { newestFirst } from './storage'
@@ -37,7 +37,7 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     const isOutdated = (name: string) => known[name] !== now[name]
     const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
     const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
-    const gone: SyncRecord[] = []
+    const missing: string[] = []
     const own = charts().flatMap((record) => {
       const { name } = record
       const other = others.get(name)
@@ -50,24 +50,17 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
         return next.record
       }
       if (isOutdated(name) || now[name] === undefined) return record
-      if (list.length > 0 && !isUnsent(record)) {
-        gone.push(record)
-        return []
+      if (list.length > 0) {
+        missing.push(name)
+        return record
       }
       // A service that has lost its data must not empty the phones.
       heard.set(name, undefined)
       return withoutSharing(record)
     })
     versions().note(heard)
-    for (const record of gone) versions().noteDeleted(record)
     setCharts(newestFirst([...own, ...others.values()]))
-    for (const { name } of gone) page.chartIsGone(name)
-  }
-
-  /** Whether its user has changed something on it, here, that the server doesn't have. */
-  function isUnsent(record: SyncRecord): boolean {
-    const common = versions().get(record.name)
-    return common === undefined || hasChangedSince(record, common)
+    for (const name of missing) if (!takeDeletion(name)) page.chartIsGone(name)
   }
 
   /** Another device has changed a chart. Tells whether there is more here. */
@@ -78,28 +71,21 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     withSymbol.add(record)
     // Otherwise another page on this device has sent it, and the server may still miss it.
     if (record !== own) {
-      versions().note(new Map([[name, common]]))
+      versions().note([[name, common]])
       setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
     }
     return record.updateTime !== updateTime
   }
 
-  /** Another device has deleted a chart. What has changed here since the server had it begins it anew: then this tells so. */
+  /** A chart was deleted, here or elsewhere. What has changed here since that version begins it anew: then this tells so. */
   function takeDeletion(name: string): boolean {
     const own = find(name)
-    if (own && isUnsent(own)) {
-      versions().note(new Map([[name, undefined]]))
-      setCharts(charts().map((record) => (record === own ? withoutSharing(own) : record)))
-      return true
-    }
     // One that isn't here may be in a list that is on its way.
-    versions().noteDeleted(own ?? { name, updateTime: 1 })
-    remove(name)
-    return false
-  }
-
-  function remove(name: string): void {
-    setCharts(charts().filter((record) => record.name !== name))
+    versions().noteDeleted({ name, updateTime: Math.abs(versions().all()[name] ?? 1) })
+    const left = own && !versions().isDeleted(name, own) ? [withoutSharing(own)] : []
+    if (left.length > 0) versions().note([[name]])
+    setCharts(charts().flatMap((record) => (record === own ? left : record)))
+    return left.length > 0
   }
 
   /** Another page of the app on this device has stored these, and sends them. Tells whether there is more to send now. */
@@ -128,7 +114,6 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
     takeChanged,
     takeDeletion,
     takeStored,
-    remove,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
   }
 }

@@ -205,7 +205,6 @@ class Page extends Device {
     charts: () => this.charts,
     setCharts: (list) => this.keep(list),
     isHeldBack: () => false,
-    haveArrived() {},
     chartIsGone() {},
   })
 
@@ -255,7 +254,7 @@ class Page extends Device {
       updateTime: laterThan(before, this.storage.lastSeen(name)),
     }
     this.keep([changedChart(before, now, names), ...this.charts.filter((record) => record !== before)])
-    this.exchange.send()
+    this.exchange.sendChanges()
   }
 }
 

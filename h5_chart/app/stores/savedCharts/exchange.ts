@@ -33,11 +33,9 @@ export interface Surroundings extends ChartsOnPage {
   readonly hasServer: () => boolean
   /** The page has still to decide what becomes of a chart. */
   isHeldBack(name: string): boolean
-  /** The server has them now. */
-  haveArrived(names: readonly string[]): void
 }
 
-/** How far the page is with the server. Each user begins anew. */
+/** How far the page is with the server. Each user begins anew: an answer that belongs to another talk comes too late. */
 interface Talk {
   readonly versions: ServerVersions
   readonly hasServer: boolean
@@ -70,11 +68,6 @@ export function useExchange(around: Surroundings) {
     sentAt.clear()
   }
 
-  function ifSameUser(): () => boolean {
-    const own = talk
-    return () => talk === own
-  }
-
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
     let isMore = false
@@ -89,7 +82,7 @@ export function useExchange(around: Surroundings) {
         isMore = arrivals.takeChanged(pushed) || isMore
       }
     }
-    if (isMore) send()
+    if (isMore) sendChanges()
   }
 
   async function askForList(): Promise<void> {
@@ -124,20 +117,24 @@ export function useExchange(around: Surroundings) {
   }
 
   async function upload(records: readonly SyncRecord[]): Promise<void> {
-    const { versions } = talk
-    const isWanted = ifSameUser()
+    const own = talk
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
     if (sync) for (const record of records) tell(record)
     const begunAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
     // Whatever was heard meanwhile: what is more than that goes up next.
-    versions.note(new Map(records.map(({ name, updateTime }) => [name, updateTime])))
-    if (!isWanted()) return
-    around.haveArrived(records.map(({ name }) => name))
+    own.versions.note(records.map(({ name, updateTime }) => [name, updateTime]))
+    if (talk !== own) return
+    forgetBeginnings(records.map(({ name }) => name))
     const isLate = sync && performance.now() - begunAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
     if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
+  }
+
+  function forgetBeginnings(names: readonly string[]): void {
+    const isOver = ({ name, begun }: SyncRecord) => begun !== undefined && names.includes(name)
+    if (charts().some(isOver)) setCharts(charts().map((record) => (isOver(record) ? withoutBeginning(record) : record)))
   }
 
   function noteAddress(name: string, shareId: string): void {
@@ -165,13 +162,6 @@ export function useExchange(around: Surroundings) {
   /** A push connection has told everything since the list was asked for. */
   const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
 
-  /** First the server's list, unless all that came after it is known; then what it lacks. */
-  async function askAndSend(): Promise<void> {
-    const isWanted = ifSameUser()
-    if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
-    for (let next = nextToSend(); isWanted() && next.length > 0; next = nextToSend()) await upload(next)
-  }
-
   /** One request at a time: so they reach the server in this order. */
   function inTurn<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     const own = talk
@@ -184,29 +174,30 @@ export function useExchange(around: Surroundings) {
     return turn
   }
 
-  /** The first one starts at once: the last save before a sign-out still belongs to the user. */
+  /**
+   * First the server's list, unless all that came after it is known; then what it lacks. The first one starts at once: the last
+   * save before a sign-out still belongs to the user.
+   */
   function trySending(): Promise<void> {
-    const isWanted = ifSameUser()
+    const own = talk
     return inTurn(async () => {
-      if (isWanted()) await askAndSend()
+      if (talk !== own) return
+      if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
+      for (let next = nextToSend(); talk === own && next.length > 0; next = nextToSend()) await upload(next)
     })
   }
 
   /** Sends what has changed, and tries until it has arrived. Settles after the first try. */
-  async function send(): Promise<void> {
+  async function sendChanges(): Promise<void> {
     if (!talk.hasServer) return
     const own = talk
-    if (own.isTrying) {
-      await trySending().catch(() => {
-        // Whoever tries already goes on.
-      })
-      return
-    }
+    // After a failure, whoever tries already goes on.
+    if (own.isTrying) return trySending().catch(() => {})
     own.isTrying = true
     await new Promise<void>((resolve) => {
       const ask = () => trySending().finally(resolve)
       // What the service refuses waits for the next change.
-      askUntilAnswered({ ask, isWanted: ifSameUser(), isRefusal: (error) => !leavesOpen(error) })
+      askUntilAnswered({ ask, isWanted: () => talk === own, isRefusal: (error) => !leavesOpen(error) })
         .catch((error) => console.warn('The server takes no charts', error))
         .finally(() => {
           own.isTrying = false
@@ -224,7 +215,7 @@ export function useExchange(around: Surroundings) {
   /** Asks what the user has elsewhere. Settles after the first try. */
   async function learnCharts(): Promise<void> {
     talk.listedOn = undefined
-    await send()
+    await sendChanges()
   }
 
   /** The user has switched Sync, here or on another device. */
@@ -234,35 +225,27 @@ export function useExchange(around: Surroundings) {
   }
 
   async function switchSync(): Promise<void> {
-    const isWanted = ifSameUser()
+    const own = talk
     const enabled = chartSync.value ? 0 : 1
     try {
       await service.switchChartSync({ enabled })
     } catch {
       return
     }
-    if (!isWanted()) return
+    if (talk !== own) return
     line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'syncSwitch', data: { enabled } }) })
     takeSync(enabled === 1)
   }
 
   /** Fails as the server does. */
   async function deleteChart(name: string): Promise<void> {
-    const { versions, hasServer } = talk
-    const isWanted = ifSameUser()
-    const own = find(name)
-    if (hasServer) await inTurn(() => service.closeUserChart(name))
-    if (own) versions.noteDeleted(own)
-    if (!isWanted()) return
-    const now = find(name)
-    if (now && !versions.isDeleted(name, now)) {
-      // Somebody has drawn on it since: that begins it anew.
-      versions.note(new Map([[name, undefined]]))
-      send()
-      return
-    }
-    if (hasServer) push({ name, sync: false })
-    arrivals.remove(name)
+    const own = talk
+    const record = find(name)
+    if (own.hasServer) await inTurn(() => service.closeUserChart(name))
+    if (record) own.versions.noteDeleted(record)
+    if (talk !== own) return
+    if (arrivals.takeDeletion(name)) sendChanges()
+    else if (own.hasServer) push({ name, sync: false })
   }
 
   return {
@@ -270,10 +253,10 @@ export function useExchange(around: Surroundings) {
     begin,
     takePushed,
     takeStored(stored: readonly SyncRecord[]) {
-      if (arrivals.takeStored(stored)) send()
+      if (arrivals.takeStored(stored)) sendChanges()
     },
     lineIsOpen,
-    send,
+    sendChanges,
     trySending,
     learnCharts,
     takeSync,

@@ -33,7 +33,7 @@ export function useOpenChart(
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
-  const { exchange, areChartsKnown, noteRoom, ...userCharts } = useUserCharts({
+  const { areChartsKnown, noteRoom, trySending, dropBegun, ...userCharts } = useUserCharts({
     chartIsGone(name) {
       if (shownVersion.value?.name === name) deletedVersion.value = shownVersion.value
     },
@@ -42,7 +42,7 @@ export function useOpenChart(
       return begun !== undefined && (!areChartsKnown.value || (fullStatus.value > 0 && Boolean(ownInsteadOf(begun))))
     },
   })
-  const { panelList, setPanelList } = userCharts
+  const { panelList, setPanelList, chartSync, sendChanges } = userCharts
   const { unsavedBeginning, begunCharts, ownInsteadOf } = useBeginnings(panelList)
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
@@ -87,7 +87,7 @@ export function useOpenChart(
       // The bars of the period chosen last may still be on their way.
       panelInfo: { ...now.panelInfo, period: currentPeriod.value.name },
       drawList: now.drawList,
-      sync: Boolean(exchange.chartSync.value),
+      sync: Boolean(chartSync.value),
       share,
       shareId,
       updateTime: laterThan(savedChart.value, shownVersion.value),
@@ -122,22 +122,11 @@ export function useOpenChart(
     waitToSave()
   }
 
-  function stopWaiting(): void {
-    clearTimeout(waiting?.timer)
-    waiting = undefined
-  }
-
   /** Saves what the user has changed, if anything. */
   function saveNow(): void {
-    stopWaiting()
-    if (storeShownChart()) exchange.send()
-  }
-
-  /** The chart on show goes, and nothing of it is saved any more. */
-  function letGoOfChart(): void {
-    stopWaiting()
-    shownVersion.value = undefined
-    look.begin(false)
+    clearTimeout(waiting?.timer)
+    waiting = undefined
+    if (storeShownChart()) sendChanges()
   }
 
   /** A change that waits to be saved is saved first: its chart is about to go away. */
@@ -193,7 +182,7 @@ export function useOpenChart(
     unsavedBeginning.value = undefined
     const record = panelList.value.find(({ name }) => name === begun.name)
     if (record) {
-      if (!begun.before) exchange.dropBegun(record)
+      if (!begun.before) dropBegun(record)
       setPanelList(withDrawingsOf(record, own, panelList.value))
     }
     return begun.name
@@ -206,7 +195,7 @@ export function useOpenChart(
     const { uid } = useMainStore()
     const { panelName } = panelData
     try {
-      await exchange.trySending()
+      await trySending()
     } catch {
       // It would be told as shared, and nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
@@ -215,7 +204,7 @@ export function useOpenChart(
       if (isShown(record)) shownVersion.value = back
       setPanelList(panelList.value.map((other) => (other === record ? back : other)))
       // Other devices have been told, and the server may have it, though its answer was lost.
-      exchange.send()
+      sendChanges()
     }
   }
 
@@ -235,7 +224,8 @@ export function useOpenChart(
     keepChange,
     noteTouch,
     saveNow,
-    letGoOfChart,
+    /** The chart on show goes, and nothing of it is saved any more. */
+    letGoOfChart: () => look.begin(false),
     resetPanelData,
     joinBegun,
     shareChart,

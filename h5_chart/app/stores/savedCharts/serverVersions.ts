@@ -2,9 +2,8 @@
  * Remembers for each user what the server and this device last had alike of each chart, and which version of a chart was deleted.
  * Of a guest's charts it knows the deletions alone.
  */
-import type { StoredTexts } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readStorage, readText, writeStorage } from '../../storage'
+import { isPlainRecord, readStorage, writeStorage } from '../../storage'
 import { hasChangedSince } from './changeTimes'
 
 /** By the names of charts. Below zero, the version was deleted. */
@@ -13,19 +12,11 @@ export type Versions = Readonly<Record<string, number>>
 /** Deletions that are remembered: by then, the older copies on this device are gone as well. */
 const maxDeletions = 100
 
-export interface ServerVersions {
-  all(): Versions
-  /** The version that the server and this device last had alike. None when the server never had the chart, or has lost it. */
-  get(name: string): number | undefined
-  /** A chart without a version isn't on the server, as far as this device knows. */
-  note(versions: ReadonlyMap<string, number | undefined>): void
-  noteDeleted(record: Pick<SyncRecord, 'name' | 'updateTime'>): void
-  /** Whether a chart was deleted, with this copy of it if there is one. What its user has changed since begins it anew. */
-  isDeleted(name: string, copy?: SyncRecord): boolean
-}
+export type ServerVersions = ReturnType<typeof versionsIn>
 
-export function versionsIn(read: () => Versions, write: (versions: Versions) => void): ServerVersions {
-  function change(versions: Iterable<readonly [string, number | undefined]>): void {
+export function versionsIn(read: () => Versions, write: (versions: Versions) => void) {
+  /** A chart without a version isn't on the server, as far as this device knows. */
+  function note(versions: Iterable<readonly [name: string, version?: number]>): void {
     const known = new Map(Object.entries(read()))
     for (const [name, version] of versions) {
       if (version) known.set(name, version)
@@ -37,10 +28,12 @@ export function versionsIn(read: () => Versions, write: (versions: Versions) => 
   }
   return {
     all: read,
-    get: (name) => Math.max(Number(read()[name]) || 0, 0) || undefined,
-    note: change,
-    noteDeleted: ({ name, updateTime }) => change([[name, -updateTime]]),
-    isDeleted(name, copy) {
+    /** The version that the server and this device last had alike. None when the server never had the chart, or has lost it. */
+    get: (name: string): number | undefined => Math.max(Number(read()[name]) || 0, 0) || undefined,
+    note,
+    noteDeleted: ({ name, updateTime }: Pick<SyncRecord, 'name' | 'updateTime'>) => note([[name, -updateTime]]),
+    /** Whether a chart was deleted, with this copy of it if there is one. What its user has changed since begins it anew. */
+    isDeleted(name: string, copy?: SyncRecord): boolean {
       const version = -Number(read()[name])
       return version > 0 && !(copy && hasChangedSince(copy, version))
     },
@@ -56,18 +49,3 @@ export const serverVersionsOf = (uid: unknown): ServerVersions =>
     () => readVersions(readStorage(`${prefix}${uid}`)),
     (versions) => writeStorage(`${prefix}${uid}`, versions),
   )
-
-/** A chart is deleted after it was what it is. */
-const order = (version: number) => (Math.abs(version) || 0) + (version < 0 ? 0.5 : 0)
-
-/** Joins what two storages remember, text by text: of each chart, the later version counts. */
-export function joinVersions(a: StoredTexts, b: StoredTexts): StoredTexts {
-  const keys = Object.keys({ ...a, ...b }).filter((key) => key.startsWith(prefix))
-  return Object.fromEntries(
-    keys.map((key) => {
-      const [one, other] = [a, b].map((texts) => readVersions(readText(texts[key])))
-      const later = Object.entries(one).filter(([name, version]) => order(version) >= order(other[name]))
-      return [key, JSON.stringify({ ...other, ...Object.fromEntries(later) })]
-    }),
-  )
-}

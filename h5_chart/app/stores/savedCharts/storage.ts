@@ -147,8 +147,7 @@ export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean>
     return isNear
   }
   // A later list tells for itself.
-  if (latest !== list || user !== owner) return true
-  storeNear(list)
+  if (latest === list && user === owner) storeNear(list)
   return true
 }
 

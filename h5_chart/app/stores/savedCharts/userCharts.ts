@@ -10,9 +10,7 @@ import { QuoteSocket } from '../../net/QuoteSocket'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useMainStore } from '../main'
-import type { ChartsOnPage } from './arrivals'
-import { withoutBeginning } from './beginning'
-import { useExchange } from './exchange'
+import { type Surroundings, useExchange } from './exchange'
 import { serverVersionsOf } from './serverVersions'
 import { joinLists, openCharts, readOlderCharts, readStoredCharts, type StoredCharts, storeCharts } from './storage'
 
@@ -22,17 +20,11 @@ const patience = 1500
 /** ms, after which charts that were begun go up without a word of the database. */
 const longestSilence = 10_000
 
-export interface OpenChart extends Pick<ChartsOnPage, 'chartIsGone'> {
-  /** It has still to be decided what becomes of a chart. */
-  isHeldBack(name: string): boolean
-}
-
-export function useUserCharts(open: OpenChart) {
+export function useUserCharts(open: Pick<Surroundings, 'chartIsGone' | 'isHeldBack'>) {
   /** The user whose charts these are; a guest is an empty text. */
   const chartsOf = ref<string>()
-  /** Those in the database of this device are still to come. */
+  /** Those in the database of this device are still to come, and worth waiting for. */
   const awaitsOlderCharts = ref(false)
-  const isDatabaseSilent = ref(false)
   /** Newest first. Raw records: they hold hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
   /** Settles once all charts on this device are there, or can't be read. */
@@ -53,27 +45,19 @@ export function useUserCharts(open: OpenChart) {
     )
   }
 
-  function forgetBeginnings(names: readonly string[]): void {
-    if (!panelList.value.some(({ name, begun }) => begun && names.includes(name))) return
-    setPanelList(panelList.value.map((record) => (names.includes(record.name) ? withoutBeginning(record) : record)))
-  }
-
-  const exchange = useExchange({
+  const { begin, lineIsOpen, takeStored, ...exchange } = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
     versionsOfUser: () => serverVersionsOf(chartsOf.value ?? ''),
     hasServer: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
-    haveArrived: forgetBeginnings,
     ...open,
   })
-  eventBus.on('quote_socket_opened', exchange.lineIsOpen)
+  eventBus.on('quote_socket_opened', lineIsOpen)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
-  const areChartsKnown = computed(
-    () => exchange.chartSync.value !== undefined && (!awaitsOlderCharts.value || isDatabaseSilent.value),
-  )
+  const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
 
   /** What a guest has made joins what the user has for the same symbols. */
   function withGuests({ own, ofGuest }: StoredCharts): SyncRecord[] {
@@ -90,7 +74,7 @@ export function useUserCharts(open: OpenChart) {
     const user = isLogin ? String(uid) : ''
     if (chartsOf.value !== user) {
       chartsOf.value = user
-      exchange.begin()
+      begin()
       panelList.value = withGuests(openCharts(user))
       olderCharts = addOlderCharts(user)
     }
@@ -101,11 +85,10 @@ export function useUserCharts(open: OpenChart) {
 
   async function addOlderCharts(user: string): Promise<void> {
     awaitsOlderCharts.value = true
-    isDatabaseSilent.value = false
     setTimeout(() => {
       if (chartsOf.value !== user || !awaitsOlderCharts.value) return
-      isDatabaseSilent.value = true
-      exchange.send()
+      awaitsOlderCharts.value = false
+      exchange.sendChanges()
     }, longestSilence)
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
@@ -122,16 +105,8 @@ export function useUserCharts(open: OpenChart) {
     openUserCharts,
     olderCharts: () => olderCharts,
     areChartsKnown,
-    exchange,
-    chartSync: exchange.chartSync,
-    switchSync: exchange.switchSync,
-    takeSync: exchange.takeSync,
-    learnCharts: exchange.learnCharts,
-    sendChanges: exchange.send,
-    takePushed: exchange.takePushed,
-    bringsSymbol: exchange.bringsSymbol,
-    deleteChart: exchange.deleteChart,
+    ...exchange,
     /** Another page of the app, with the same user, has stored its charts. */
-    takeStored: () => exchange.takeStored(readStoredCharts()),
+    takeStored: () => takeStored(readStoredCharts()),
   }
 }
