@@ -82,7 +82,7 @@ export interface StoredCharts {
 }
 
 /** Until the database has told whose they are, a guest's charts stay where they are. */
-function sortOut(entries: readonly Entry[]): StoredCharts {
+function sortOut(entries: readonly Entry[], takesGuests = true): StoredCharts {
   const chartsOf = (wanted: string) => {
     const { isDeleted } = serverVersionsOf(wanted)
     const charts = entries.filter(({ owner, record }) => owner === wanted && (owner !== '' || isFree(record.name)))
@@ -90,13 +90,14 @@ function sortOut(entries: readonly Entry[]): StoredCharts {
   }
   const isIn = (list: readonly SyncRecord[], record: SyncRecord) => list.some(({ name }) => name === record.name)
   const own = chartsOf(user)
-  const free = user !== '' && rows ? chartsOf('') : []
+  const free = takesGuests && user !== '' && rows ? chartsOf('') : []
   others = entries.filter(({ owner, record }) => owner !== user && !isIn(free, record))
   const [known, ofGuest] = [true, false].map((isOwn) => free.filter((record) => isIn(own, record) === isOwn))
   return { own: joinLists(own, known), ofGuest }
 }
 
-export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries()).own
+/** What another page of the app has stored. A guest may have that one. */
+export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false).own
 
 /** Gives the page to a user, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` brings all. */
 export function openCharts(uid: string): StoredCharts {
@@ -177,7 +178,8 @@ function storeNear(list: readonly SyncRecord[]): boolean {
   })
   if (write(near, left)) return true
   // What is stored stays, and the newest goes in as long as there is room for it.
-  const stored = new Map(readStoredCharts().map((record) => [record.name, record]))
+  const own = readEntries().filter(({ owner }) => owner === user)
+  const stored = new Map(own.map(({ record }) => [record.name, record]))
   return write([...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])], left)
 }
 
