@@ -19,7 +19,6 @@ export {
 export { findBarIndexByTime, webChart_GetDataAtBothEnds, webChart_GetPanelPoints } from './bars/barStore'
 export { changeTimeBySpecialTimeZone, tryNeedMoreFutureTradingTimeInXAaxis } from './bars/futureSlots'
 export { performStep } from './history/appOperations'
-export { noteChanged } from './history/changeHook'
 export { _h_filterDifferentValue } from './history/differences'
 export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'

@@ -24,7 +24,7 @@ const maxDeletions = 500
 export const panelField = (field: string): string => `panelInfo.${field}`
 
 /** What belongs to the symbol of a chart is one thing with it. */
-export const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
+const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
 export const symbolFields: readonly string[] = ofSymbol.map(panelField)
 export const symbolIn = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<SyncRecord['panelInfo']> =>
   Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))

@@ -25,11 +25,8 @@ export function versionOf({ updateTime, panelInfo }: SyncRecord): number {
 const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
 
 /** Older pages may have made versions of the same time. */
-export const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
-  a.updateTime === b.updateTime &&
-  versionOf(a) === versionOf(b) &&
-  linkOf(a) === linkOf(b) &&
-  a.drawList?.length === b.drawList?.length
+const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
+  versionOf(a) === versionOf(b) && linkOf(a) === linkOf(b) && a.drawList?.length === b.drawList?.length
 
 type Side = 'here' | 'there'
 
@@ -59,7 +56,7 @@ class Decisions {
     return [...this.times.here.deleted.keys(), ...this.times.there.deleted.keys()]
   }
 
-  /** When one side has changed a thing, and `other` side the other. Of a thing that isn't there, the time at which it went. */
+  /** When a thing was last changed on one side. Of one that isn't there, the time at which it went. */
   private timeOn(side: Side, thing: string, isThere: boolean): ChangeTime {
     const { since, changed, deleted, forgotten } = this.times[side]
     const time = (isThere ? changed : deleted).get(thing)
