@@ -1,8 +1,9 @@
 /** Charts that a device begins before it knows that their user has one for the same symbol. */
 import { expect, test } from 'vitest'
 import { guest } from '../standin/testing'
+import { users } from '../standin/users'
 import { phone } from './browser'
-import { takeTool } from './chartPage'
+import { gold, takeTool } from './chartPage'
 import { allHave, Device, served, startTwo } from './device'
 import { browser, setStage, standin } from './stage'
 
@@ -11,6 +12,8 @@ setStage()
 const line = 6
 const text = 82
 const list = 'getUserSyncInfo'
+const euro = '5601'
+const yen = '5602'
 
 /** The devices have as many charts as the server, and the same lines on the one that they show. */
 async function areOne(lines: number, devices: readonly Device[], charts = 1): Promise<void> {
@@ -85,14 +88,13 @@ test('what a guest draws in two pages of the app joins the user’s chart when b
   const pages = [await Device.start({ context, visitor: guest }), await Device.start({ context, visitor: guest })]
   for (const [i, page] of pages.entries()) {
     await page.draw(300 + 100 * i)
-    await expect.poll(async () => (await page.chart.savedCharts()).length).toBe(i + 1)
+    await expect.poll(async () => (await page.lines()).length).toBe(i + 1)
   }
   await Promise.all(pages.map((page) => page.signIn()))
   await areOne(3, [first, ...pages])
 })
 
-test('two charts that were begun wait for a text that is being written, and none of them goes up before', async () => {
-  const euro = '5601'
+test('two charts that were begun become one with the user’s own, and so does a text that is being written meanwhile', async () => {
   const [first] = await startTwo()
   const openEuro = async ({ chart }: Device) => {
     await chart.openSymbol(euro)
@@ -110,7 +112,43 @@ test('two charts that were begun wait for a text that is being written, and none
   await device.draw(500, text)
   await device.chart.page.locator('.edit-div-layer').waitFor()
   standin.control.calm()
-  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(4)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
+  await device.chart.page.keyboard.insertText('It has held twice.')
   await device.tap(650)
   await areOne(2, [first, device], 2)
+  await expect.poll(async () => (await served())[0].drawList.map(({ type }) => type)).toContain(text)
+})
+
+test('with a hundred charts on the phone, the oldest is taken over only when the user has none for the symbol', async () => {
+  const first = await Device.start()
+  await first.draw(400)
+  await expect.poll(async () => (await served()).length).toBe(1)
+  const charts = Array.from({ length: 100 }, (_, i) => ({
+    owner: users[0].uid,
+    name: `${i}`,
+    panelInfo: { stock: { symbolId: euro } },
+    drawList: [],
+    updateTime: i + 1,
+  }))
+  const context = await browser.newContext(phone)
+  await context.addInitScript((stored) => {
+    // The page's frames have no storage.
+    if (origin !== 'null') localStorage.setItem('localChartList', stored)
+  }, JSON.stringify(charts))
+  standin.control.delay({ path: list })
+  const device = await Device.start({ context })
+  await device.draw(300)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(101)
+  standin.control.calm()
+  await expect.poll(async () => (await first.lines()).length).toBe(2)
+  await expect.poll(async () => (await served()).length).toBe(101)
+  const count = async () => {
+    const symbols = (await device.chart.savedCharts()).map(({ symbolId }) => symbolId)
+    return [gold, euro, yen].map((wanted) => symbols.filter((symbolId) => symbolId === wanted).length)
+  }
+  expect(await count()).toEqual([1, 100, 0])
+  await device.chart.openSymbol(yen)
+  await device.chart.hasBars()
+  await device.draw(300)
+  await expect.poll(count).toEqual([1, 99, 1])
 })

@@ -64,18 +64,6 @@ test('nothing comes back to a storage that was emptied, nor under another page t
   expect(await restart(disk, () => Object.assign(localStorage, another))).toEqual(another)
 })
 
-test('charts of other users stay, though an older page has noted their list in its own way', async () => {
-  writeStorage('setting', 1)
-  await pause()
-  const disk: Record<string, string> = { ...stored(), 'localChartList 2': '[{"name":"a"}]' }
-  const request = indexedDB.open('lastChanges')
-  await expect.poll(() => request.readyState).toBe('done')
-  const changes = request.result.transaction('changes', 'readwrite').objectStore('changes')
-  changes.put({ key: 'localChartList 2', at: Number(disk.lastChange) + 1, names: ['a'] })
-  request.result.close()
-  expect(await restart(disk)).toMatchObject({ 'localChartList 2': disk['localChartList 2'] })
-})
-
 test('when a change fails to reach the database, the next one brings all', async () => {
   writeStorage('a', 1)
   const disk = stored()

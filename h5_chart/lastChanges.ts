@@ -104,9 +104,8 @@ let newest: number | undefined
 const waiting: ((changes: IDBObjectStore) => void)[] = []
 
 const timeOfLast = () => Number(localStorage.getItem(timeKey)) || 0
-/** The copy comes first. The records of lists, which older pages have kept, are no changes any more. */
-const readAll = (changes: IDBObjectStore): Promise<Change[]> =>
-  answerTo(changes.getAll(IDBKeyRange.upperBound([], true)))
+/** The copy comes first. */
+const readAll = (changes: IDBObjectStore): Promise<Change[]> => answerTo(changes.getAll())
 const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at))
 
 /** Called when the local storage has something new under a key, or nothing any more. `before` is the text that was there. */
@@ -147,11 +146,9 @@ function hasAll(all: readonly Change[], last: number, known?: number): boolean {
 
 /** The storage as it was when the app ended. None when the database has no copy of what it was before. */
 function readEnded([first, ...changes]: readonly Change[], last: number): StoredTexts | undefined {
+  if (!first.copy) return undefined
   const stored = last < first.at ? first.copy : { ...readStorage(), ...readMeanwhile() }
-  if (!stored) return undefined
-  // Older pages have noted their lists of charts without a text.
-  const isLost = ({ key, at }: Change) => at > last && !key.startsWith(chartListKey)
-  const changed = changes.filter(isLost).map(({ key, text }) => [key, text])
+  const changed = changes.filter(({ at }) => at > last).map(({ key, text }) => [key, text])
   return { ...stored, ...Object.fromEntries(changed), [timeKey]: String(newestOf([first, ...changes])) }
 }
 

@@ -171,13 +171,6 @@ export interface StoredChangeTimes {
   readonly forgotten?: number
 }
 
-/** Of a chart that was begun before it was known whether its user has one for the symbol. */
-export interface Beginning {
-  readonly symbolId?: string
-  /** Of one that was taken over, its own symbol and the names of what was on it. */
-  readonly before?: { readonly symbol: Partial<_PanelParam>; readonly objects: readonly string[] }
-}
-
 /** One saved chart. */
 export interface SyncRecord {
   name: string
@@ -189,8 +182,8 @@ export interface SyncRecord {
   shareId?: string
   updateTime: number
   source: string
-  /** On this device alone. */
-  begun?: Beginning
+  /** The symbol for which it was begun before its user's own chart was known. Told to nobody, and forgotten once it has gone up. */
+  begun?: string
 }
 
 /** What another device says of a chart: a whole record, or that it is gone. */

@@ -19,11 +19,10 @@ import {
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { ownChartFor, takenOver } from '../stores/savedCharts/beginning'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
-import { createSavedPanel, followPanel, savedChartFor } from './showSaved'
+import { createSavedPanel, followPanel } from './showSaved'
 
 /** The page's own layout has settled by then. */
 const secondLayoutDelay = 300
@@ -34,7 +33,7 @@ export function useOpening(getStockData: GetStockData) {
   const { panelData } = chart
 
   function createPanel(stock: Stock): _PanelParam {
-    const saved = savedChartFor(stock)
+    const saved = chart.fullStatus ? chart.savedChartFor(stock.symbolId) : undefined
     if (saved) return openSaved(saved, stock)
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     panelData.panelName = name
@@ -42,7 +41,6 @@ export function useOpening(getStockData: GetStockData) {
     const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
     webChart_CreateKLineDrawObj(panel)
     chart.noteShown()
-    if (!ownChartFor(stock.symbolId, chart.panelList)) chart.noteBeginning({ symbolId: stock.symbolId })
     return panel
   }
 
@@ -58,7 +56,6 @@ export function useOpening(getStockData: GetStockData) {
       return panel
     }
     variety.giveToChart()
-    chart.noteBeginning(takenOver(saved, symbolId))
     return panel
   }
 

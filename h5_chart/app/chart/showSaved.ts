@@ -21,9 +21,6 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { useReplayStore } from '../stores/replay'
-import { ownChartFor } from '../stores/savedCharts/beginning'
-import { maxSavedCharts } from '../stores/savedCharts/userCharts'
 import { useVarietyStore } from '../stores/variety'
 import { unlessFailed } from './historyLoader'
 
@@ -38,13 +35,6 @@ const longAbsence = 5 * 60_000
 const handPause = 300
 
 const symbolOf = ({ panelInfo }: SyncRecord) => panelInfo.stock?.symbolId
-
-/** The saved chart with which full screen goes on: with too many, the oldest of all is taken over. */
-export function savedChartFor(stock: Pick<Stock, 'symbolId'>): SyncRecord | undefined {
-  const { fullStatus, panelList } = useChartStore()
-  if (!fullStatus) return undefined
-  return ownChartFor(stock.symbolId, panelList) ?? (panelList.length >= maxSavedCharts ? panelList.at(-1) : undefined)
-}
 
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
 function lookOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
@@ -106,43 +96,29 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (hasNewObjects) pageHooks.webChart_create_boundaryLine?.()
   }
 
-  /** Waits for a hand that is at work on the chart: a text would close under the keyboard, a drawing go with the finger. */
-  function onceAtRest(isWanted: () => unknown, act: () => void): void {
-    if (!isWanted()) return
-    if (isHandAtWork()) setTimeout(() => onceAtRest(isWanted, act), handPause)
-    else act()
+  /**
+   * Acts as soon as something is so and no hand is at work on the chart: a text would close under the keyboard, a drawing go with
+   * the finger. What the user has just done is saved first, which may change it.
+   */
+  function onceAtRest(isSo: () => unknown, act: () => void): void {
+    function tryNow(): void {
+      if (!isSo()) return
+      if (isHandAtWork()) {
+        setTimeout(tryNow, handPause)
+        return
+      }
+      chart.saveNow()
+      if (isSo()) act()
+    }
+    watch(isSo, tryNow)
   }
 
-  /** Shows what another device, or another page of the app, has made of the open chart. */
-  function showArrived(): void {
-    // What the user has just done isn't saved yet.
-    chart.saveNow()
-    if (chart.arrivedChart) applyRecord(chart.arrivedChart)
-  }
-  watch(
+  // What another device, or another page of the app, has made of the open chart.
+  onceAtRest(
     () => chart.arrivedChart,
-    () => onceAtRest(() => chart.arrivedChart, showArrived),
+    () => applyRecord(chart.arrivedChart!),
   )
-
-  /** Another device has deleted the chart on show. Whoever draws on it here begins it anew. */
-  watch(
-    () => chart.goneChart,
-    (gone) => {
-      const isLeft = () =>
-        gone && chart.goneChart === gone && chart.unsavedChanges().length === 0 && !useReplayStore().isReplay
-      onceAtRest(isLeft, openAnew)
-    },
-  )
-
-  /** A chart that was begun in full screen gives way to the one that its user has for this symbol, as soon as that comes. */
-  function giveWay(): void {
-    if (chart.joinBegun() === chart.panelName) openAnew()
-    chart.sendChanges()
-  }
-  watch(
-    () => chart.supersededChart,
-    () => onceAtRest(() => chart.supersededChart, giveWay),
-  )
+  onceAtRest(() => chart.hasToGo, openAnew)
 
   /** From the server for a signed-in user who keeps charts there, else from this device. Settles after the first try. */
   async function getSyncChartList(): Promise<void> {
@@ -151,10 +127,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     await chart.learnCharts()
     if (!awaitsOlderCharts) return
     await chart.olderCharts()
-    if (main.uid !== uid) return
-    openSavedInstead()
     // The list has said nothing of those.
-    await chart.learnCharts()
+    if (main.uid === uid) await chart.learnCharts()
   }
 
   let hiddenAt = Number.POSITIVE_INFINITY
@@ -162,21 +136,6 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (document.hidden) hiddenAt = Date.now()
     else if (Date.now() - hiddenAt > longAbsence) chart.learnCharts()
   })
-
-  /** A chart on which nothing was drawn gives way to the saved one with which full screen goes on. */
-  const hasSavedInstead = () =>
-    Boolean(chart.fullStatus) &&
-    !chart.savedChart &&
-    !useReplayStore().isReplay &&
-    Boolean(ownChartFor(variety.stock.symbolId, chart.panelList))
-
-  function openSavedInstead(): void {
-    onceAtRest(hasSavedInstead, () => {
-      // What has just been drawn is saved first: then both become one.
-      chart.saveNow()
-      if (hasSavedInstead()) openAnew()
-    })
-  }
 
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
@@ -193,17 +152,12 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     eventBus.emit('createChart')
   }
 
-  /**
-   * Another user has the page, or a guest. A chart that its user has changed leaves with the user; what a guest has drawn goes
-   * along.
-   */
+  /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */
   async function changeUser(): Promise<void> {
-    const { chartsOf, savedChart: wasSaved } = chart
+    const { chartsOf } = chart
     const older = chart.openUserCharts()
-    if (chart.chartsOf !== chartsOf && variety.stock.symbolId) {
-      if (main.isLogin) openSavedInstead()
-      else if (!useReplayStore().isReplay && (wasSaved || chart.currentRecord()?.drawList.length)) openAnew()
-    }
+    const hasLeft = chart.chartsOf !== chartsOf && !main.isLogin && variety.stock.symbolId
+    if (hasLeft && (chart.hasToGo || chart.currentRecord()?.drawList.length)) openAnew()
     await older
     await getSyncChartList()
   }

@@ -11,8 +11,6 @@ import { newestFirst } from './storage'
 export interface ChartsOnPage {
   readonly charts: () => readonly SyncRecord[]
   setCharts(list: SyncRecord[]): void
-  /** The server's list lacks a chart that nobody has changed here, or another page on this device has deleted it. */
-  chartIsGone(name: string): void
 }
 
 /** Whoever deletes a chart takes its public address away, too. */
@@ -21,65 +19,57 @@ function withoutSharing(record: SyncRecord): SyncRecord {
   return changedChart(record, { ...record, share: false, shareId: '', updateTime: laterThan(record) }, [sharing])
 }
 
-export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) {
-  const { charts, setCharts } = page
-  /** Charts with whose symbol the page goes along: pushed ones. */
+/** The server's list, another device, or another page of the app on this one. */
+type Source = 'server' | 'device' | 'page'
+
+export function useArrivals({ charts, setCharts }: ChartsOnPage, versions: () => ServerVersions) {
+  /** Charts with whose symbol the page goes along. A list tells where they have gone, not what their user wants to see here. */
   const withSymbol = new WeakSet<SyncRecord>()
 
-  const find = (name: string) => charts().find((record) => record.name === name)
-
-  const joined = (own: SyncRecord | undefined, other: SyncRecord): Joined =>
-    own ? joinCharts(own, other, versions().get(own.name)) : { record: other, common: other.updateTime }
+  /** Joins charts with those that are here. Tells whether there is more here. */
+  function take(others: readonly SyncRecord[], source: Source): boolean {
+    const own = new Map(charts().map((record) => [record.name, record]))
+    const joined = others.map((other): Joined => {
+      const here = own.get(other.name)
+      return here ? joinCharts(here, other, versions().get(other.name)) : { record: other, common: other.updateTime }
+    })
+    const news = joined.filter(({ record }) => own.get(record.name) !== record)
+    // What is here already may have been sent by another page on this device, and the server still miss it.
+    const served = { server: joined, device: news, page: [] }[source]
+    versions().note(served.map(({ record, common }) => [record.name, common]))
+    if (news.length > 0) {
+      for (const { record } of news) {
+        own.set(record.name, record)
+        if (source !== 'server') withSymbol.add(record)
+      }
+      setCharts(newestFirst([...own.values()]))
+    }
+    return joined.some(({ record }, i) => record.updateTime !== others[i].updateTime)
+  }
 
   /** `known` is what this device knew of the server when it asked. Of a chart about which it has heard since, the list is too old. */
   function takeList(list: readonly SyncRecord[], known: Versions): void {
     const now = versions().all()
-    const isOutdated = (name: string) => known[name] !== now[name]
-    const others = new Map(list.filter(({ name }) => !isOutdated(name)).map((record) => [record.name, record]))
-    const heard = new Map<string, number | undefined>([...others].map(([name, { updateTime }]) => [name, updateTime]))
-    const missing: string[] = []
-    const own = charts().flatMap((record) => {
-      const { name } = record
-      const other = others.get(name)
-      others.delete(name)
-      // Another page on this device has deleted it.
-      if (versions().isDeleted(name, record)) return []
-      if (other) {
-        const next = joined(record, other)
-        heard.set(name, next.common)
-        return next.record
-      }
-      if (isOutdated(name) || now[name] === undefined) return record
-      if (list.length > 0) {
-        missing.push(name)
-        return record
-      }
+    const isOutdated = ({ name }: SyncRecord) => known[name] !== now[name]
+    const served = new Set(list.map(({ name }) => name))
+    const missing = charts().filter(
+      (record) => !served.has(record.name) && !isOutdated(record) && now[record.name] !== undefined,
+    )
+    take(
+      list.filter((record) => !isOutdated(record)),
+      'server',
+    )
+    if (list.length > 0) for (const { name } of missing) takeDeletion(name)
+    else if (missing.length > 0) {
       // A service that has lost its data must not empty the phones.
-      heard.set(name, undefined)
-      return withoutSharing(record)
-    })
-    versions().note(heard)
-    setCharts(newestFirst([...own, ...others.values()]))
-    for (const name of missing) if (!takeDeletion(name)) page.chartIsGone(name)
-  }
-
-  /** Another device has changed a chart. Tells whether there is more here. */
-  function takeChanged(data: SyncRecord): boolean {
-    const { name, updateTime } = data
-    const own = find(name)
-    const { record, common } = joined(own, data)
-    withSymbol.add(record)
-    // Otherwise another page on this device has sent it, and the server may still miss it.
-    if (record !== own) {
-      versions().note([[name, common]])
-      setCharts(newestFirst([record, ...charts().filter((other) => other !== own)]))
+      versions().note(missing.map(({ name }) => [name]))
+      setCharts(charts().map((record) => (missing.includes(record) ? withoutSharing(record) : record)))
     }
-    return record.updateTime !== updateTime
   }
 
   /** A chart was deleted, here or elsewhere. What has changed here since that version begins it anew: then this tells so. */
   function takeDeletion(name: string): boolean {
-    const own = find(name)
+    const own = charts().find((record) => record.name === name)
     // One that isn't here may be in a list that is on its way.
     versions().noteDeleted({ name, updateTime: Math.abs(versions().all()[name] ?? 1) })
     const left = own && !versions().isDeleted(name, own) ? [withoutSharing(own)] : []
@@ -90,28 +80,16 @@ export function useArrivals(page: ChartsOnPage, versions: () => ServerVersions) 
 
   /** Another page of the app on this device has stored these, and sends them. Tells whether there is more to send now. */
   function takeStored(stored: readonly SyncRecord[]): boolean {
-    const others = new Map(stored.map((record) => [record.name, record]))
-    const before = charts()
-    let isMore = false
-    const own = before.flatMap((record) => {
-      const other = others.get(record.name)
-      others.delete(record.name)
-      if (versions().isDeleted(record.name, record)) return []
-      if (!other) return record
-      const { record: next } = joined(record, other)
-      if (next !== record) withSymbol.add(next)
-      isMore ||= next.updateTime !== other.updateTime
-      return next
-    })
-    const isNew = others.size > 0 || own.length < before.length || own.some((record, i) => record !== before[i])
-    if (isNew) setCharts(newestFirst([...own, ...others.values()]))
-    for (const { name } of before) if (!find(name)) page.chartIsGone(name)
+    const isMore = take(stored, 'page')
+    // It may have deleted others.
+    const left = charts().filter((record) => !versions().isDeleted(record.name, record))
+    if (left.length < charts().length) setCharts(left)
     return isMore
   }
 
   return {
     takeList,
-    takeChanged,
+    takeChanged: (chart: SyncRecord) => take([chart], 'device'),
     takeDeletion,
     takeStored,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),

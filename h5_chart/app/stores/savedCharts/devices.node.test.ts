@@ -205,7 +205,6 @@ class Page extends Device {
     charts: () => this.charts,
     setCharts: (list) => this.keep(list),
     isHeldBack: () => false,
-    chartIsGone() {},
   })
 
   start(): this {

@@ -11,15 +11,12 @@ import type { quotesApi } from '../../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
-import { withoutBeginning } from './beginning'
 import { changedAt, sharing } from './changeTimes'
 import type { ServerVersions } from './serverVersions'
 import { readableCharts } from './storage'
 
 /** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
 const longestOpening = 1500
-/** ms. A push connection may have been dead for that long before anybody noticed. */
-const longestSilence = 60_000
 /** ms. While a slow upload was on its way, another device may have missed the push, and not found the chart in the list either. */
 const usualWay = 500
 
@@ -32,7 +29,7 @@ export interface Surroundings extends ChartsOnPage {
   /** A guest's charts stay on the device. */
   readonly hasServer: () => boolean
   /** The page has still to decide what becomes of a chart. */
-  isHeldBack(name: string): boolean
+  isHeldBack(record: SyncRecord): boolean
 }
 
 /** How far the page is with the server. Each user begins anew: an answer that belongs to another talk comes too late. */
@@ -47,6 +44,7 @@ interface Talk {
   isTrying?: boolean
 }
 
+const withoutBeginning = ({ begun, ...record }: SyncRecord): SyncRecord => record
 const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.panelInfo && data.drawList)
 
 export function useExchange(around: Surroundings) {
@@ -55,8 +53,8 @@ export function useExchange(around: Surroundings) {
   const chartSync = ref<boolean>()
   const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
   let talk = newTalk()
-  /** When a chart was last sent, without a time when no push connection has told the other devices. */
-  const sentAt = new Map<string, number | undefined>()
+  /** When the push connection was opened. What is of an older version was told on another one. */
+  let openedAt = Date.now()
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -65,7 +63,6 @@ export function useExchange(around: Surroundings) {
   function begin(): void {
     talk = newTalk()
     chartSync.value = talk.hasServer ? undefined : false
-    sentAt.clear()
   }
 
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
@@ -74,9 +71,10 @@ export function useExchange(around: Surroundings) {
     for (const pushed of [data].flat() as PushedChart[]) {
       const { name, sync } = pushed
       if (!sync) {
-        // The deletion may have come to the server before what this device has sent: then the chart is there.
-        if (wasSentLately(name)) talk.listedOn = undefined
-        isMore = arrivals.takeDeletion(name) || talk.listedOn === undefined || isMore
+        arrivals.takeDeletion(name)
+        // It may have come to the server before what this device has just sent: then the chart is there.
+        talk.listedOn = undefined
+        isMore = true
       } else if (isWhole(pushed)) {
         // A damaged record doesn't say that the chart is gone.
         isMore = arrivals.takeChanged(pushed) || isMore
@@ -108,7 +106,7 @@ export function useExchange(around: Surroundings) {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.versions.get(name)
-      if (known === updateTime || around.isHeldBack(name)) return false
+      if (known === updateTime || around.isHeldBack(record)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
     })
@@ -149,15 +147,7 @@ export function useExchange(around: Surroundings) {
     line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) })
   }
 
-  function tell(record: SyncRecord): void {
-    push({ ...withoutBeginning(record), sync: true })
-    sentAt.set(record.name, line().connection ? performance.now() : undefined)
-  }
-
-  function wasSentLately(name: string): boolean {
-    const at = sentAt.get(name)
-    return sentAt.has(name) && (at === undefined || performance.now() - at < longestSilence)
-  }
+  const tell = (record: SyncRecord) => push({ ...withoutBeginning(record), sync: true })
 
   /** A push connection has told everything since the list was asked for. */
   const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
@@ -205,11 +195,12 @@ export function useExchange(around: Surroundings) {
     })
   }
 
-  /** The push connection stands again. What went up before may have been told to nobody, and what was told meanwhile was missed. */
-  function lineIsOpen(): void {
+  /** The push connection stands again. What was told meanwhile was missed, and what went up before may have been told to nobody. */
+  async function lineIsOpen(): Promise<void> {
     if (!talk.hasServer) return
-    for (const record of charts()) if (wasSentLately(record.name)) tell(record)
-    learnCharts()
+    await learnCharts()
+    for (const record of charts()) if (record.updateTime > openedAt) tell(record)
+    openedAt = Date.now()
   }
 
   /** Asks what the user has elsewhere. Settles after the first try. */
@@ -266,7 +257,7 @@ export function useExchange(around: Surroundings) {
     /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
     dropBegun(record: SyncRecord) {
       talk.versions.noteDeleted(record)
-      if (sentAt.has(record.name)) deleteChart(record.name).catch(() => {})
+      deleteChart(record.name).catch(() => {})
     },
   }
 }

@@ -3,47 +3,40 @@
  * device has made of it waits until the page can show it.
  */
 import { computed, type Ref, ref, shallowRef } from 'vue'
-import type { Beginning, SyncRecord } from '../../records'
+import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import type { useChartPeriods } from '../chartPeriods'
 import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
-import { useBeginnings, withDrawingsOf } from './beginning'
+import { ownChartFor } from './beginning'
 import { changedChart, laterThan, places, sharing, symbolFields, symbolIn } from './changeTimes'
 import { joinCharts, versionOf } from './joinedChart'
 import { useLook } from './look'
-import { maxSavedCharts, useUserCharts } from './userCharts'
+import { useUserCharts } from './userCharts'
 
 const saveDelay = 1000
 /** ms. No change waits longer, also when a finger never leaves the chart. */
 const longestWait = 10_000
 
 export function useOpenChart(
-  { panelData, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
+  { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
   fullStatus: Readonly<Ref<FullType>>,
 ) {
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const look = useLook(() => panelData.panelName)
-  /** The version on show of a chart that somebody else has deleted. */
-  const deletedVersion = shallowRef<SyncRecord>()
+  /** The symbol of a new chart, if its user had none for it when it was opened. */
+  const begunFor = ref<string>()
+  /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
+  const keptVersion = shallowRef<SyncRecord>()
   const touchChart = ref(false)
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
-  const { areChartsKnown, noteRoom, trySending, dropBegun, ...userCharts } = useUserCharts({
-    chartIsGone(name) {
-      if (shownVersion.value?.name === name) deletedVersion.value = shownVersion.value
-    },
-    isHeldBack(name) {
-      const begun = begunCharts.value.find((other) => other.name === name)
-      return begun !== undefined && (!areChartsKnown.value || (fullStatus.value > 0 && Boolean(ownInsteadOf(begun))))
-    },
-  })
+  const { isFull, noteRoom, trySending, ...userCharts } = useUserCharts(fullStatus)
   const { panelList, setPanelList, chartSync, sendChanges } = userCharts
-  const { unsavedBeginning, begunCharts, ownInsteadOf } = useBeginnings(panelList)
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
     shownVersion.value?.name === record.name && versionOf(shownVersion.value) === versionOf(record)
@@ -53,27 +46,21 @@ export function useOpenChart(
     return isOpen && savedChart.value && !isShown(savedChart.value) ? savedChart.value : undefined
   })
 
-  /** The chart on show, as long as it is deleted: another page of the app may have brought it back for a moment. */
-  const goneChart = computed(() =>
-    deletedVersion.value === shownVersion.value && !savedChart.value ? deletedVersion.value : undefined,
-  )
-
-  /** A chart that was begun, when its user turns out to have another one for the symbol: full screen goes on with that. */
-  const supersededChart = computed(() => {
-    if (!areChartsKnown.value || !fullStatus.value || useReplayStore().isReplay) return undefined
-    return begunCharts.value.find(ownInsteadOf)
+  /** The chart on show is no more its user's: it was deleted elsewhere, or full screen has another one for its symbol. */
+  const hasToGo = computed(() => {
+    if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
+    if (shownVersion.value) return shownVersion.value !== keptVersion.value
+    const symbolId = currentPanel()?.stock?.symbolId
+    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(ownChartFor(symbolId, panelList.value))
   })
 
   /** The page shows a saved chart, or a new one. */
   function noteShown(record?: SyncRecord): void {
     shownVersion.value = record
-    if (unsavedBeginning.value?.name !== panelData.panelName) unsavedBeginning.value = undefined
     look.begin(true)
-  }
-
-  /** Nobody knows yet whether the user has another chart for the symbol of the one on show. */
-  function noteBeginning(begun: Beginning): void {
-    unsavedBeginning.value = { name: panelData.panelName ?? '', ...begun }
+    if (record) return
+    const symbolId = currentPanel()?.stock?.symbolId
+    begunFor.value = ownChartFor(symbolId, panelList.value) ? undefined : symbolId
   }
 
   /** The chart on show as a record. */
@@ -152,7 +139,7 @@ export function useOpenChart(
     } else if (!saved) {
       // A chart isn't kept for its symbol or its period alone.
       if ([...things].every((thing) => places.includes(thing))) return false
-      if (panelList.value.length >= maxSavedCharts) {
+      if (isFull()) {
         noteRoom(false)
         return false
       }
@@ -164,28 +151,12 @@ export function useOpenChart(
     // The page may show another symbol on a chart than the one that it was left with.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    const begun = unsavedBeginning.value ?? saved?.begun
-    unsavedBeginning.value = undefined
+    const { begun } = saved ?? before ?? { begun: begunFor.value }
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
     setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
     return true
-  }
-
-  /** What was drawn on a chart that was begun goes along to its user's own one. Gives the name of the one that gives way. */
-  function joinBegun(): string | undefined {
-    storeShownChart()
-    const begun = supersededChart.value
-    const own = begun && ownInsteadOf(begun)
-    if (!own) return undefined
-    unsavedBeginning.value = undefined
-    const record = panelList.value.find(({ name }) => name === begun.name)
-    if (record) {
-      if (!begun.before) dropBegun(record)
-      setPanelList(withDrawingsOf(record, own, panelList.value))
-    }
-    return begun.name
   }
 
   /** The user has switched whether the chart on show can be seen by everybody. */
@@ -208,16 +179,20 @@ export function useOpenChart(
     }
   }
 
+  function deleteChart(name: string): Promise<void> {
+    if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
+    return userCharts.deleteChart(name)
+  }
+
   return {
     ...userCharts,
+    deleteChart,
     touchChart,
     shownVersion,
     savedChart,
     arrivedChart,
-    goneChart,
-    supersededChart,
+    hasToGo,
     noteShown,
-    noteBeginning,
     noteSymbol: look.keepSymbol,
     currentRecord,
     unsavedChanges,
@@ -227,7 +202,6 @@ export function useOpenChart(
     /** The chart on show goes, and nothing of it is saved any more. */
     letGoOfChart: () => look.begin(false),
     resetPanelData,
-    joinBegun,
     shareChart,
   }
 }

@@ -17,8 +17,8 @@ const chart = (name: string, updateTime = 1, size = 0) =>
 /** All charts that a user has on this device, as after a start. Those of a guest go along. */
 async function open(uid: string): Promise<SyncRecord[]> {
   openCharts(uid)
-  const { own = [], ofGuest = [] } = (await readOlderCharts()) ?? {}
-  return [...own, ...ofGuest].sort((a, b) => (a.name < b.name ? -1 : 1))
+  const charts = (await readOlderCharts()) ?? []
+  return charts.sort((a, b) => (a.name < b.name ? -1 : 1))
 }
 const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 
@@ -59,7 +59,7 @@ test('a hundred full charts find room, and the newest are there at once', async 
   expect(await open('')).toEqual(all.slice(80))
   expect(await storeCharts(all)).toBe(true)
   expect(localStorage.getItem('localChartList')!.length).toBeLessThan(1_200_000)
-  expect(names(openCharts('').own)).toEqual(names(all.slice(0, 17)))
+  expect(names(openCharts(''))).toEqual(names(all.slice(0, 17)))
   expect(await open('')).toEqual(all)
 
   // An old chart changes, and one is deleted, right before the page goes away.
@@ -67,7 +67,7 @@ test('a hundred full charts find room, and the newest are there at once', async 
   const next = [changed, ...all.filter(({ name }) => name !== changed.name && name !== 'chart 195')]
   serverVersionsOf('').noteDeleted(all[95])
   storeCharts(next)
-  expect(names(openCharts('').own)).toContain(changed.name)
+  expect(names(openCharts(''))).toContain(changed.name)
   expect(await open('')).toEqual([...next].sort((a, b) => (a.name < b.name ? -1 : 1)))
 })
 
@@ -120,23 +120,4 @@ test('each user has charts of their own, whenever the phone ends the app and how
       ],
     ])
   }
-})
-
-test('what the page kept in other places before is moved, each chart to its owner', async () => {
-  const request = indexedDB.open('savedCharts 1', 1)
-  request.onupgradeneeded = () => request.result.createObjectStore('charts')
-  await expect.poll(() => request.readyState).toBe('done')
-  const rows = request.result.transaction('charts', 'readwrite').objectStore('charts')
-  for (const name of ['old', 'deleted']) rows.put(JSON.stringify(chart(name)), name)
-  request.result.close()
-  fallBackTo({
-    localChartOwner: JSON.stringify({ uid: '1', names: ['a', 'old'] }),
-    localChartList: JSON.stringify([chart('a'), chart('free')]),
-    'localChartList 2': JSON.stringify([chart('b')]),
-    'olderCharts 1': '["old"]',
-  })
-  expect(names(await open('2'))).toEqual(['b', 'free'])
-  await storeCharts([chart('b'), chart('free')])
-  expect(names(await open('1'))).toEqual(['a', 'old'])
-  expect(Object.keys(localStorage).filter((key) => /Owner|older|List ./.test(key))).toEqual([])
 })

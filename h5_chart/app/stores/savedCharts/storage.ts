@@ -7,7 +7,6 @@ import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, readText } from '../../storage'
-import { moveFormerLists, moveFormerRows } from './formerPlaces'
 import { joinCharts, versionOf } from './joinedChart'
 import { serverVersionsOf } from './serverVersions'
 
@@ -71,53 +70,39 @@ function readEntries(): Entry[] {
 /** What other users have, and only here. */
 let others: readonly Entry[] = []
 
-/** What a guest has made goes along with the next one who signs in, and with nobody else, wherever an older list still has it. */
-const isFree = (name: string) =>
-  ![...(rows?.values() ?? [])].some(([owner, taken]) => owner !== '' && owner !== user && taken === name)
-
-export interface StoredCharts {
-  readonly own: SyncRecord[]
-  /** Made before the user has signed in. */
-  readonly ofGuest: SyncRecord[]
+/**
+ * The charts of whoever has the page. What a guest has made goes along with the next one who signs in, and with nobody else,
+ * wherever an older list still has it: so it waits until the database has told whose charts there are.
+ */
+function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): SyncRecord[] {
+  const isHere = ({ owner }: Entry) => owner === user || (owner === '' && takesGuests)
+  const isGone = ({ owner, record }: Entry) =>
+    (owner === '' && isTaken(record.name)) || serverVersionsOf(owner).isDeleted(record.name, record)
+  others = entries.filter((entry) => !isHere(entry))
+  const own = entries.filter((entry) => isHere(entry) && !isGone(entry))
+  return joinLists(
+    own.map(({ owner, record }) => (owner === user ? record : { begun: record.panelInfo.stock?.symbolId, ...record })),
+  )
 }
 
-/** Until the database has told whose they are, a guest's charts stay where they are. */
-function sortOut(entries: readonly Entry[], takesGuests = true): StoredCharts {
-  const chartsOf = (wanted: string) => {
-    const { isDeleted } = serverVersionsOf(wanted)
-    const charts = entries.filter(({ owner, record }) => owner === wanted && (owner !== '' || isFree(record.name)))
-    return joinLists(charts.map(({ record }) => record)).filter((record) => !isDeleted(record.name, record))
-  }
-  const isIn = (list: readonly SyncRecord[], record: SyncRecord) => list.some(({ name }) => name === record.name)
-  const own = chartsOf(user)
-  const free = takesGuests && user !== '' && rows ? chartsOf('') : []
-  others = entries.filter(({ owner, record }) => owner !== user && !isIn(free, record))
-  const [known, ofGuest] = [true, false].map((isOwn) => free.filter((record) => isIn(own, record) === isOwn))
-  return { own: joinLists(own, known), ofGuest }
-}
+const isTaken = (name: string) =>
+  [...(rows?.values() ?? [])].some(([owner, taken]) => owner !== '' && owner !== user && taken === name)
 
 /** What another page of the app has stored. A guest may have that one. */
-export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false).own
+export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false)
 
 /** Gives the page to a user, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` brings all. */
-export function openCharts(uid: string): StoredCharts {
-  moveFormerLists()
+export function openCharts(uid: string): SyncRecord[] {
   user = uid
   isRead = false
   return sortOut(readEntries())
 }
 
 /** With those that the local storage has no room for, or has lost. Nothing when another user has the page by then. */
-export async function readOlderCharts(): Promise<StoredCharts | undefined> {
+export async function readOlderCharts(): Promise<SyncRecord[] | undefined> {
   const mine = user
   let older: readonly Entry[] = []
   try {
-    const hasMoved = await moveFormerRows((owner, records) => {
-      const charts = readableCharts(records).map((record) => [keyOf(owner, record), textOf(record)] as const)
-      return changeRows(new Map(charts), [])
-    })
-    // The answer to the page's first step lacks them.
-    if (hasMoved) await readKeys()
     const keys = await readKeys()
     const near = new Set(readEntries().map(({ owner, record }) => String(keyOf(owner, record))))
     const lacking = keys.filter((key) => (key[0] === mine || key[0] === '') && !near.has(String(key)))
@@ -160,7 +145,7 @@ async function moveRows(list: readonly SyncRecord[]): Promise<void> {
   const added = [...wanted]
     .filter(([id]) => !known.has(id))
     .map(([, { owner, record }]) => [keyOf(owner, record), textOf(record)] as const)
-  const isOwn = ([owner, name]: RowKey) => owner === user || (owner === '' && isFree(name))
+  const isOwn = ([owner]: RowKey) => owner === user || owner === ''
   const removed = [...known].flatMap(([id, key]) => (isOwn(key) && !wanted.has(id) ? [key] : []))
   if (added.length + removed.length === 0) return
   await changeRows(new Map(added), removed)

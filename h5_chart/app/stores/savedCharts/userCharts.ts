@@ -2,17 +2,19 @@
  * The saved charts of whoever has the page. They come from this device (`storage.ts`), the server and the user's other devices
  * (`exchange.ts`), and the one on show gets among them when its user changes it (`openChart.ts`).
  */
-import { computed, ref, shallowRef } from 'vue'
+import { computed, type Ref, ref, shallowRef, watch } from 'vue'
 import { eventBus } from '../../eventBus'
 import { showToast } from '../../host/kit'
 import { t } from '../../locales/translator'
 import { QuoteSocket } from '../../net/QuoteSocket'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
+import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { type Surroundings, useExchange } from './exchange'
+import { ownChartFor, withDrawingsOf } from './beginning'
+import { useExchange } from './exchange'
 import { serverVersionsOf } from './serverVersions'
-import { joinLists, openCharts, readOlderCharts, readStoredCharts, type StoredCharts, storeCharts } from './storage'
+import { joinLists, openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 export const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
@@ -20,7 +22,7 @@ const patience = 1500
 /** ms, after which charts that were begun go up without a word of the database. */
 const longestSilence = 10_000
 
-export function useUserCharts(open: Pick<Surroundings, 'chartIsGone' | 'isHeldBack'>) {
+export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** The user whose charts these are; a guest is an empty text. */
   const chartsOf = ref<string>()
   /** Those in the database of this device are still to come, and worth waiting for. */
@@ -38,32 +40,55 @@ export function useUserCharts(open: Pick<Surroundings, 'chartIsGone' | 'isHeldBa
     isTold = !hasRoom || (isTold && panelList.value.length >= maxSavedCharts)
   }
 
+  /** There is no room for a new chart. In full screen it may still turn out to be one with a chart that is on its way. */
+  const isFull = (list: readonly SyncRecord[] = panelList.value) =>
+    list.length >= maxSavedCharts && (areChartsKnown.value || !fullStatus.value)
+
+  /** The saved chart with which full screen goes on: with too many, the oldest of all is taken over. */
+  const savedChartFor = (symbolId?: string, list: readonly SyncRecord[] = panelList.value) =>
+    ownChartFor(symbolId, list) ?? (isFull(list) ? list.at(-1) : undefined)
+
+  /** In full screen a symbol has one chart: what was begun before its user's own was known goes along to that. */
+  function joinBegun(list: SyncRecord[]): SyncRecord[] {
+    let joined = list
+    for (const { name, begun } of fullStatus.value ? list : []) {
+      const record = joined.find((other) => other.name === name)
+      if (!record || !begun || record.panelInfo.stock?.symbolId !== begun) continue
+      const others = joined.filter((other) => other !== record)
+      const own = savedChartFor(begun, others)
+      if (!own) continue
+      dropBegun(record)
+      joined = [withDrawingsOf(record, own), ...others.filter((other) => other !== own)]
+    }
+    return joined
+  }
+
   function setPanelList(list: SyncRecord[]): void {
-    panelList.value = list
-    storeCharts(list).then((isStored) =>
+    const joined = joinBegun(list)
+    panelList.value = joined
+    if (joined !== list) exchange.sendChanges()
+    storeCharts(joined).then((isStored) =>
       noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
     )
   }
+  watch(fullStatus, () => {
+    if (panelList.value.some(({ begun }) => begun)) setPanelList(panelList.value)
+  })
 
-  const { begin, lineIsOpen, takeStored, ...exchange } = useExchange({
+  const { begin, lineIsOpen, takeStored, dropBegun, ...exchange } = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
     versionsOfUser: () => serverVersionsOf(chartsOf.value ?? ''),
     hasServer: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
-    ...open,
+    // The user's own chart may still come from there.
+    isHeldBack: ({ begun }) => Boolean(begun) && awaitsOlderCharts.value,
   })
   eventBus.on('quote_socket_opened', lineIsOpen)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
-
-  /** What a guest has made joins what the user has for the same symbols. */
-  function withGuests({ own, ofGuest }: StoredCharts): SyncRecord[] {
-    const begun = ofGuest.map((record) => ({ begun: { symbolId: record.panelInfo.stock?.symbolId }, ...record }))
-    return joinLists(own, begun)
-  }
 
   /**
    * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
@@ -75,7 +100,7 @@ export function useUserCharts(open: Pick<Surroundings, 'chartIsGone' | 'isHeldBa
     if (chartsOf.value !== user) {
       chartsOf.value = user
       begin()
-      panelList.value = withGuests(openCharts(user))
+      panelList.value = openCharts(user)
       olderCharts = addOlderCharts(user)
     }
     await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
@@ -93,7 +118,7 @@ export function useUserCharts(open: Pick<Surroundings, 'chartIsGone' | 'isHeldBa
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
     awaitsOlderCharts.value = false
-    setPanelList(joinLists(panelList.value, withGuests(stored)))
+    setPanelList(joinLists(panelList.value, stored))
   }
 
   return {
@@ -104,7 +129,8 @@ export function useUserCharts(open: Pick<Surroundings, 'chartIsGone' | 'isHeldBa
     noteRoom,
     openUserCharts,
     olderCharts: () => olderCharts,
-    areChartsKnown,
+    isFull,
+    savedChartFor,
     ...exchange,
     /** Another page of the app, with the same user, has stored its charts. */
     takeStored: () => takeStored(readStoredCharts()),
