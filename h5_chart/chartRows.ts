@@ -4,8 +4,8 @@
  */
 import { answerTo, endOf, tableIn } from './database'
 
-/** `state` is what may change without a new version. */
-export type RowKey = readonly [owner: string, name: string, version: number, state: string]
+/** A chart is told its `shareId` without a new version. */
+export type RowKey = readonly [owner: string, name: string, version: number, shareId: string]
 
 const openRows = tableIn('charts', 'charts')
 

@@ -182,7 +182,7 @@ export interface SyncRecord {
   shareId?: string
   updateTime: number
   source: string
-  /** The symbol for which it was begun before its user's own chart was known. Told to nobody, and forgotten once it has gone up. */
+  /** The symbol for which it was begun before its user's own chart was known. It counts until the server has it, and nobody is told. */
   begun?: string
 }
 

@@ -67,20 +67,15 @@ export function useExchange(around: Surroundings) {
 
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
-    let isMore = false
     for (const pushed of [data].flat() as PushedChart[]) {
-      const { name, sync } = pushed
-      if (!sync) {
-        arrivals.takeDeletion(name)
+      if (!pushed.sync) {
+        arrivals.takeDeletion(pushed.name)
         // It may have come to the server before what this device has just sent: then the chart is there.
-        talk.listedOn = undefined
-        isMore = true
-      } else if (isWhole(pushed)) {
-        // A damaged record doesn't say that the chart is gone.
-        isMore = arrivals.takeChanged(pushed) || isMore
+        learnCharts()
+      } else if (isWhole(pushed) && arrivals.takeChanged(pushed)) {
+        sendChanges()
       }
     }
-    if (isMore) sendChanges()
   }
 
   async function askForList(): Promise<void> {
@@ -124,15 +119,9 @@ export function useExchange(around: Surroundings) {
     // Whatever was heard meanwhile: what is more than that goes up next.
     own.versions.note(records.map(({ name, updateTime }) => [name, updateTime]))
     if (talk !== own) return
-    forgetBeginnings(records.map(({ name }) => name))
     const isLate = sync && performance.now() - begunAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
     if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
-  }
-
-  function forgetBeginnings(names: readonly string[]): void {
-    const isOver = ({ name, begun }: SyncRecord) => begun !== undefined && names.includes(name)
-    if (charts().some(isOver)) setCharts(charts().map((record) => (isOver(record) ? withoutBeginning(record) : record)))
   }
 
   function noteAddress(name: string, shareId: string): void {

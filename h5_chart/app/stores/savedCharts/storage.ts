@@ -49,8 +49,8 @@ export function joinLists(...lists: readonly (readonly SyncRecord[])[]): SyncRec
 }
 
 function keyOf(owner: string, record: SyncRecord): RowKey {
-  const { name, shareId, begun } = record
-  return [owner, String(name), versionOf(record) || 0, `${shareId ?? ''}${begun ? ' begun' : ''}`]
+  const { name, shareId = '' } = record
+  return [owner, String(name), versionOf(record) || 0, shareId]
 }
 const hasRow = (owner: string, record: SyncRecord) => rows?.has(String(keyOf(owner, record))) ?? false
 

@@ -48,12 +48,14 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const savedChartFor = (symbolId?: string, list: readonly SyncRecord[] = panelList.value) =>
     ownChartFor(symbolId, list) ?? (isFull(list) ? list.at(-1) : undefined)
 
+  const versions = () => serverVersionsOf(chartsOf.value ?? '')
+
   /** In full screen a symbol has one chart: what was begun before its user's own was known goes along to that. */
   function joinBegun(list: SyncRecord[]): SyncRecord[] {
     let joined = list
     for (const { name, begun } of fullStatus.value ? list : []) {
       const record = joined.find((other) => other.name === name)
-      if (!record || !begun || record.panelInfo.stock?.symbolId !== begun) continue
+      if (!record || !begun || record.panelInfo.stock?.symbolId !== begun || versions().get(name)) continue
       const others = joined.filter((other) => other !== record)
       const own = savedChartFor(begun, others)
       if (!own) continue
@@ -78,7 +80,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const { begin, lineIsOpen, takeStored, dropBegun, ...exchange } = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
-    versionsOfUser: () => serverVersionsOf(chartsOf.value ?? ''),
+    versionsOfUser: versions,
     hasServer: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
