@@ -88,7 +88,7 @@ test('what a guest draws in two pages of the app joins the user’s chart when b
   const pages = [await Device.start({ context, visitor: guest }), await Device.start({ context, visitor: guest })]
   for (const [i, page] of pages.entries()) {
     await page.draw(300 + 100 * i)
-    await expect.poll(async () => (await page.lines()).length).toBe(i + 1)
+    await expect.poll(async () => (await page.chart.savedCharts()).length).toBe(i + 1)
   }
   await Promise.all(pages.map((page) => page.signIn()))
   await areOne(3, [first, ...pages])

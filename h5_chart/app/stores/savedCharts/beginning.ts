@@ -1,6 +1,6 @@
 /**
- * A chart may be begun before it is known that its user has one for the same symbol. Its record says so on this device, until it
- * has come to the server, or what was drawn has gone along to the user's own chart.
+ * In full screen a symbol has one chart. Another may be begun before that one is known: its record says so on this device, and what
+ * was drawn goes along as soon as the user's own comes.
  */
 import type { DrawObj } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'

@@ -20,6 +20,9 @@ const longestOpening = 1500
 /** ms. While a slow upload was on its way, another device may have missed the push, and not found the chart in the list either. */
 const usualWay = 500
 
+/** ms. A push connection may have been dead for that long before anybody noticed. */
+const longestSilence = 60_000
+
 type Service = typeof quotesApi
 
 export interface Surroundings extends ChartsOnPage {
@@ -53,8 +56,8 @@ export function useExchange(around: Surroundings) {
   const chartSync = ref<boolean>()
   const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
   let talk = newTalk()
-  /** When the push connection was opened. What is of an older version was told on another one. */
-  let openedAt = Date.now()
+  /** Versions up to then have been told to the user's other devices, whatever has become of the push connection since. */
+  let toldUntil = Date.now()
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -187,9 +190,11 @@ export function useExchange(around: Surroundings) {
   /** The push connection stands again. What was told meanwhile was missed, and what went up before may have been told to nobody. */
   async function lineIsOpen(): Promise<void> {
     if (!talk.hasServer) return
+    const { get } = talk.versions
+    const sent = charts().filter(({ name, updateTime }) => updateTime > toldUntil && get(name) === updateTime)
+    toldUntil = Date.now() - longestSilence
     await learnCharts()
-    for (const record of charts()) if (record.updateTime > openedAt) tell(record)
-    openedAt = Date.now()
+    if (chartSync.value) for (const record of sent) if (charts().includes(record)) tell(record)
   }
 
   /** Asks what the user has elsewhere. Settles after the first try. */

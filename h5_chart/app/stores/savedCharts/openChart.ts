@@ -27,7 +27,7 @@ export function useOpenChart(
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const look = useLook(() => panelData.panelName)
-  /** The symbol of a new chart, if its user had none for it when it was opened. */
+  /** The symbol of a new chart, if its user may turn out to have another one for it. */
   const begunFor = ref<string>()
   /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
   const keptVersion = shallowRef<SyncRecord>()
@@ -60,7 +60,8 @@ export function useOpenChart(
     look.begin(true)
     if (record) return
     const symbolId = currentPanel()?.stock?.symbolId
-    begunFor.value = ownChartFor(symbolId, panelList.value) ? undefined : symbolId
+    const areAllHere = chartSync.value === false && !userCharts.awaitsOlderCharts.value
+    begunFor.value = areAllHere || ownChartFor(symbolId, panelList.value) ? undefined : symbolId
   }
 
   /** The chart on show as a record. */
