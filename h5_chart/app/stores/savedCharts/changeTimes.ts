@@ -11,8 +11,8 @@ export const compareTimes = (a: ChangeTime, b: ChangeTime): number => a[0] - b[0
 export interface ChangeTimes {
   /** The last version without times, 0 for none: it tells of all things that aren't named below, also of those that it lacks. */
   readonly since: number
-  readonly changed: ReadonlyMap<string, ChangeTime>
-  readonly deleted: ReadonlyMap<string, ChangeTime>
+  /** What the chart doesn't have was deleted then. */
+  readonly things: ReadonlyMap<string, ChangeTime>
   /** The time of the last deletion that isn't among them any more, 0 for none. */
   readonly forgotten: number
 }
@@ -33,18 +33,17 @@ const symbol = panelField('stock')
 export const sharing = 'share'
 
 export const thingOf = (name: string): string => (symbolFields.includes(name) ? symbol : name)
-const isSetting = (name: string) => name === sharing || name.startsWith(panelField(''))
+export const isSetting = (name: string) => name === sharing || name.startsWith(panelField(''))
 
 /** A damaged list may have holes, or be none. */
 export const objectsOf = ({ drawList }: Pick<SyncRecord, 'drawList'>) =>
   new Map((Array.isArray(drawList) ? drawList : []).filter(Boolean).map((obj) => [obj.name, obj]))
 
-function readTimes(stored: unknown): Map<string, ChangeTime> {
-  const times = Object.entries(isPlainRecord(stored) ? stored : {}).map(([name, time]): [string, ChangeTime] => {
+function readTimes(stored: unknown): [string, ChangeTime][] {
+  return Object.entries(isPlainRecord(stored) ? stored : {}).map(([name, time]) => {
     const [at, passedOn] = [time].flat()
     return [name, [Number(at) || 0, Number(passedOn) || 0]]
   })
-  return new Map(times)
 }
 
 const known = new WeakMap<SyncRecord, ChangeTimes>()
@@ -60,49 +59,43 @@ function readRecord(record: SyncRecord): ChangeTimes {
   const stored: Partial<StoredChangeTimes> = isPlainRecord(record.panelInfo.changeTimes)
     ? record.panelInfo.changeTimes
     : {}
-  const changed = readTimes(stored.changed)
-  const deleted = readTimes(stored.deleted)
+  const things = [...readTimes(stored.deleted), ...readTimes(stored.changed)]
   const forgotten = Number(stored.forgotten) || 0
-  if (Math.floor(Number(stored.version)) === updateTime)
-    return { since: Number(stored.since) || 0, changed, deleted, forgotten }
-  // A page that knows no times has made this version, of the one that they belong to.
-  const objects = objectsOf(record)
-  const passedOn = [...changed, ...deleted].map(([name, [at]]) => [name, [at, updateTime]] as const)
-  const isThere = (name: string) => isSetting(name) || objects.has(name)
-  return {
-    since: updateTime,
-    changed: new Map(passedOn.filter(([name]) => isThere(name))),
-    deleted: new Map(passedOn.filter(([name]) => !isThere(name))),
-    forgotten,
+  if (Math.floor(Number(stored.version)) === updateTime) {
+    return { since: Number(stored.since) || 0, things: new Map(things), forgotten }
   }
+  // A page that knows no times has made this version, of the one that they belong to.
+  const passedOn = things.map(([name, [at]]) => [name, [at, updateTime]] as const)
+  return { since: updateTime, things: new Map(passedOn), forgotten }
 }
 
 /** When a user last changed a thing that is there, ms. */
-export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).changed.get(thing)?.[0] ?? 0
+export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).things.get(thing)?.[0] ?? 0
 
 /** Where a chart was last seen: another symbol, or another period. */
 export const places: readonly string[] = [symbol, panelField('period')]
 
 /** Whether a user has changed more on a chart than the place since one of its versions. */
 export function hasChangedSince(record: SyncRecord, version: number): boolean {
-  const { since, changed, deleted } = timesOf(record)
-  const isLater = ([thing, [at]]: readonly [string, ChangeTime]) => at >= version + 1 && !places.includes(thing)
-  return since > version || [...changed, ...deleted].some(isLater)
+  const { since, things } = timesOf(record)
+  return since > version || [...things].some(([thing, [at]]) => at >= version + 1 && !places.includes(thing))
 }
 
 const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
   Object.fromEntries([...times].map(([name, [at, passedOn]]) => [name, passedOn ? [at, passedOn] : at]))
 
 /** The record as a version of its own. */
-export function withTimes(record: SyncRecord, { since, changed, deleted, ...times }: ChangeTimes): SyncRecord {
-  const latest = [...deleted].sort(([, a], [, b]) => compareTimes(b, a))
-  const [, [first]] = latest[maxDeletions - 1] ?? ['', [0, 0]]
-  const named = latest.filter(([, [at]]) => at >= first)
-  const forgotten = Math.max(times.forgotten, latest[named.length]?.[1][0] ?? 0)
+export function withTimes(record: SyncRecord, { since, things, ...times }: ChangeTimes): SyncRecord {
+  const objects = objectsOf(record)
+  const isThere = ([name]: readonly [string, ChangeTime]) => isSetting(name) || objects.has(name)
+  const deleted = [...things].filter((thing) => !isThere(thing)).sort(([, a], [, b]) => compareTimes(b, a))
+  const [, [first]] = deleted[maxDeletions - 1] ?? ['', [0, 0]]
+  const named = deleted.filter(([, [at]]) => at >= first)
+  const forgotten = Math.max(times.forgotten, deleted[named.length]?.[1][0] ?? 0)
   const changeTimes: StoredChangeTimes = {
     version: record.updateTime + Math.random(),
     since,
-    changed: storedTimes(changed),
+    changed: storedTimes([...things].filter(isThere)),
     deleted: storedTimes(named),
     ...(forgotten > 0 && { forgotten }),
   }
@@ -118,17 +111,11 @@ export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> |
  * missing now and isn't named as changed was lost on its way, not deleted.
  */
 export function changedChart(before: SyncRecord | undefined, now: SyncRecord, names: readonly string[]): SyncRecord {
-  const times = before ? timesOf(before) : { since: 0, changed: [], deleted: [], forgotten: 0 }
-  const objects = objectsOf(now)
-  const isThere = (name: string) => isSetting(name) || objects.has(name)
-  const changed = new Map([...times.changed].filter(([name]) => isThere(name)))
-  const deleted = new Map(times.deleted)
+  const times = before ? timesOf(before) : { since: 0, things: [], forgotten: 0 }
+  const [old, objects] = [objectsOf(before ?? now), objectsOf(now)]
+  const things = new Map([...times.things].filter(([name]) => !old.has(name) || objects.has(name)))
   // Later than all that this device has seen of the chart, as its version is.
   const time: ChangeTime = [now.updateTime + Math.random(), 0]
-  for (const thing of names.map(thingOf)) {
-    deleted.delete(thing)
-    if (isThere(thing)) changed.set(thing, time)
-    else deleted.set(thing, time)
-  }
-  return withTimes(now, { ...times, changed, deleted })
+  for (const thing of names.map(thingOf)) things.set(thing, time)
+  return withTimes(now, { ...times, things })
 }

@@ -7,6 +7,7 @@ import type { ChangeTime, SyncRecord } from '../../records'
 import {
   type ChangeTimes,
   compareTimes,
+  isSetting,
   laterThan,
   objectsOf,
   panelField,
@@ -32,8 +33,7 @@ type Side = 'here' | 'there'
 
 /** Decides thing by thing, and notes what either side hadn't heard of. */
 class Decisions {
-  readonly changed = new Map<string, ChangeTime>()
-  readonly deleted = new Map<string, ChangeTime>()
+  readonly things = new Map<string, ChangeTime>()
   readonly since: number
   readonly forgotten: number
   readonly lacks = { here: false, there: false }
@@ -52,18 +52,19 @@ class Decisions {
     this.forgotten = Math.max(this.times.here.forgotten, this.times.there.forgotten)
   }
 
-  get deletedNames(): string[] {
-    return [...this.times.here.deleted.keys(), ...this.times.there.deleted.keys()]
+  /** All objects of which either side has heard, also deleted ones. */
+  get objects(): string[] {
+    return [...this.times.here.things.keys(), ...this.times.there.things.keys()].filter((name) => !isSetting(name))
   }
 
   /** When a thing was last changed on one side. Of one that isn't there, the time at which it went. */
   private timeOn(side: Side, thing: string, isThere: boolean): ChangeTime {
-    const { since, changed, deleted, forgotten } = this.times[side]
-    const time = (isThere ? changed : deleted).get(thing)
+    const { since, things, forgotten } = this.times[side]
+    const time = things.get(thing)
     if (time || isThere) return time ?? [0, since]
     // Both had it when they last had the same, and it has gone with others since.
     const other = this.times[side === 'here' ? 'there' : 'here']
-    const known = Math.max(...(other.changed.get(thing) ?? [other.since]))
+    const known = Math.max(...(other.things.get(thing) ?? [other.since]))
     return known < Math.min(this.common + 1, forgotten) ? [forgotten, 0] : [0, since]
   }
 
@@ -77,15 +78,13 @@ class Decisions {
       if (!places.includes(thing)) this.lacksSince = Math.min(this.lacksSince, Math.max(...here))
     }
     if (difference < 0) this.lacks.here = true
-    const [isLeft, time] = difference < 0 ? [hasThere, there] : [hasHere, here]
-    this.note(thing, isLeft, time)
+    this.note(thing, difference < 0 ? there : here)
     return difference < 0 ? 'there' : 'here'
   }
 
-  private note(thing: string, isLeft: boolean, time: ChangeTime): void {
+  private note(thing: string, time: ChangeTime): void {
     // `since` tells of all others.
-    if (isLeft && compareTimes(time, [0, this.since]) !== 0) this.changed.set(thing, time)
-    if (!isLeft && time[0] > 0) this.deleted.set(thing, time)
+    if (compareTimes(time, [0, this.since]) !== 0) this.things.set(thing, time)
   }
 
   /** Where a setting comes from. */
@@ -98,10 +97,9 @@ class Decisions {
 
   /** An object stays because of another one, though it was deleted. */
   keepFor(reason: string, name: string): void {
-    const wanted = this.changed.get(reason) ?? [0, this.since]
-    const deleted = this.deleted.get(name) ?? [0, this.since]
-    this.deleted.delete(name)
-    this.note(name, true, compareTimes(wanted, deleted) < 0 ? deleted : wanted)
+    const wanted = this.things.get(reason) ?? [0, this.since]
+    const deleted = this.things.get(name) ?? [0, this.since]
+    this.note(name, compareTimes(wanted, deleted) < 0 ? deleted : wanted)
     Object.assign(this.lacks, { here: true, there: true })
     this.lacksSince = Math.min(this.lacksSince, Math.max(...wanted))
   }
@@ -111,7 +109,7 @@ function joinObjects(here: SyncRecord, there: SyncRecord, decisions: Decisions):
   const objects = { here: objectsOf(here), there: objectsOf(there) }
   const all = [...objects.here.values(), ...objects.there.values()]
   const left = new Map<string, DrawObj>()
-  for (const name of new Set([...all.map((obj) => obj.name), ...decisions.deletedNames])) {
+  for (const name of new Set([...all.map((obj) => obj.name), ...decisions.objects])) {
     const side = decisions.decide(name, objects.here.has(name), objects.there.has(name))
     const obj = objects[side].get(name)
     if (obj) left.set(name, obj)
