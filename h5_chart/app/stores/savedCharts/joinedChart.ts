@@ -40,7 +40,6 @@ class Decisions {
   /** Since when there has been something here that isn't there. Another place alone doesn't count. */
   lacksSince = Number.POSITIVE_INFINITY
   private readonly times: Readonly<Record<Side, ChangeTimes>>
-  private readonly settings = new Map<string, Side>()
 
   constructor(
     here: SyncRecord,
@@ -87,14 +86,6 @@ class Decisions {
     if (compareTimes(time, [0, this.since]) !== 0) this.things.set(thing, time)
   }
 
-  /** Where a setting comes from. */
-  sideOf(name: string): Side {
-    const thing = thingOf(name)
-    const side = this.settings.get(thing) ?? this.decide(thing)
-    this.settings.set(thing, side)
-    return side
-  }
-
   /** An object stays because of another one, though it was deleted. */
   keepFor(reason: string, name: string): void {
     const wanted = this.things.get(reason) ?? [0, this.since]
@@ -136,7 +127,7 @@ function joinSettings(here: SyncRecord, there: SyncRecord, decisions: Decisions)
   for (const field of Object.keys(joined) as (keyof typeof joined)[]) {
     // A view is one of the symbol's prices.
     const name = panelField((viewFields as readonly string[]).includes(field) ? 'stock' : field)
-    const from = records[decisions.sideOf(name)].panelInfo
+    const from = records[decisions.decide(thingOf(name))].panelInfo
     if (field in from) Object.assign(joined, { [field]: from[field] })
   }
   return joined
@@ -157,22 +148,17 @@ export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joi
   const { lacks } = decisions
   const drawList = joinObjects(here, there, decisions)
   const panelInfo = joinSettings(here, there, decisions)
-  const { share } = decisions.sideOf(sharing) === 'here' ? here : there
+  const { share } = decisions.decide(sharing) === 'here' ? here : there
   // The service has told its link to one of them.
   const shareId = share ? linkOf(here) || linkOf(there) : ''
-  const joined = { ...there, panelInfo, drawList, share, shareId }
-
+  const linked = (record: SyncRecord) => (linkOf(record) === shareId ? record : { ...record, shareId })
+  const ours = linked(here)
+  // Each device keeps its view.
+  const theirs = linked({ ...there, panelInfo: { ...panelInfo, changeTimes: there.panelInfo.changeTimes } })
   const later = { updateTime: laterThan(here, there) }
-  const { changeTimes } = there.panelInfo
-  const theirs = {
-    ...joined,
-    panelInfo: { ...panelInfo, ...(changeTimes && { changeTimes }) },
-    drawList: there.drawList,
-  }
-  const ours = linkOf(here) === shareId ? here : { ...here, shareId }
 
   function newest(): SyncRecord {
-    if (lacks.here && lacks.there) return withTimes({ ...joined, ...later }, decisions)
+    if (lacks.here && lacks.there) return withTimes({ ...theirs, panelInfo, drawList, share, ...later }, decisions)
     if (lacks.here) return theirs
     if (lacks.there) return here.updateTime > there.updateTime ? ours : withTimes({ ...ours, ...later }, timesOf(here))
     return versionOf(there) > versionOf(here) ? theirs : ours
