@@ -89,7 +89,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, versions: () =>
 
   return {
     takeList,
-    takeChanged: (chart: SyncRecord) => take([chart], 'device'),
+    takeChanged: (changed: readonly SyncRecord[]) => take(changed, 'device'),
     takeDeletion,
     takeStored,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),

@@ -48,7 +48,7 @@ interface Talk {
 }
 
 const withoutBeginning = ({ begun, ...record }: SyncRecord): SyncRecord => record
-const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.panelInfo && data.drawList)
+const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.sync && data.panelInfo && data.drawList)
 
 export function useExchange(around: Surroundings) {
   const { service, line, charts, setCharts } = around
@@ -70,15 +70,14 @@ export function useExchange(around: Surroundings) {
 
   /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
-    for (const pushed of [data].flat() as PushedChart[]) {
-      if (!pushed.sync) {
-        arrivals.takeDeletion(pushed.name)
-        // It may have come to the server before what this device has just sent: then the chart is there.
-        learnCharts()
-      } else if (isWhole(pushed) && arrivals.takeChanged(pushed)) {
-        sendChanges()
-      }
-    }
+    const pushed = [data].flat() as PushedChart[]
+    // A damaged record doesn't say that the chart is gone.
+    const isMore = arrivals.takeChanged(pushed.filter(isWhole))
+    const deleted = pushed.filter(({ sync }) => !sync)
+    for (const { name } of deleted) arrivals.takeDeletion(name)
+    // A deletion may have come to the server before what this device has just sent: then the chart is there.
+    if (deleted.length > 0) learnCharts()
+    else if (isMore) sendChanges()
   }
 
   async function askForList(): Promise<void> {
