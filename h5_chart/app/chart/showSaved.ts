@@ -120,17 +120,6 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   )
   onceAtRest(() => chart.hasToGo, openAnew)
 
-  /** From the server for a signed-in user who keeps charts there, else from this device. Settles after the first try. */
-  async function getSyncChartList(): Promise<void> {
-    const { uid } = main
-    const { awaitsOlderCharts } = chart
-    await chart.learnCharts()
-    if (!awaitsOlderCharts) return
-    await chart.olderCharts()
-    // The list has said nothing of those.
-    if (main.uid === uid) await chart.learnCharts()
-  }
-
   let hiddenAt = Number.POSITIVE_INFINITY
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) hiddenAt = Date.now()
@@ -159,8 +148,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const hasLeft = chart.chartsOf !== chartsOf && !main.isLogin && variety.stock.symbolId
     if (hasLeft && (chart.hasToGo || chart.currentRecord()?.drawList.length)) openAnew()
     await older
-    await getSyncChartList()
+    await chart.learnCharts()
   }
 
-  return { getSyncChartList, changeUser }
+  return changeUser
 }

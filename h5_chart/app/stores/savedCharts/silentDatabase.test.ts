@@ -45,7 +45,7 @@ test('a slow database holds up no start and loses nothing, and its charts come w
   page.setPanelList([chart('new', 4), ...page.panelList])
   expect(names(readStoredCharts())).toContain('new')
   answer()
-  await page.olderCharts()
+  await expect.poll(() => page.awaitsOlderCharts).toBe(false)
   expect(names(page.panelList)).toEqual(['new', 'a', 'b', 'c'])
 })
 
@@ -66,7 +66,7 @@ test('while the database is silent, nobody sees the charts of others, and a gues
   expect(names(page.panelList)).toEqual([])
   page.setPanelList([chart('of 2', 3)])
   answer()
-  await page.olderCharts()
+  await expect.poll(() => page.awaitsOlderCharts).toBe(false)
   expect(names(page.panelList)).toEqual(['of 2'])
   Object.assign(useMainStore(), { uid: '1' })
   await page.openUserCharts()

@@ -121,6 +121,8 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     if (!stored || chartsOf.value !== user) return
     awaitsOlderCharts.value = false
     setPanelList(joinLists(panelList.value, stored))
+    // A list that the server has given before has said nothing of these.
+    if (exchange.chartSync.value) exchange.learnCharts()
   }
 
   return {
@@ -130,7 +132,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     setPanelList,
     noteRoom,
     openUserCharts,
-    olderCharts: () => olderCharts,
     isFull,
     savedChartFor,
     ...exchange,
