@@ -3,7 +3,7 @@
  * joined with what is here. `exchange.ts` hears of them, and sends up what the server has otherwise.
  */
 import type { SyncRecord } from '../../records'
-import { changedChart, laterThan, sharing } from './changeTimes'
+import { nextVersion, sharing } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
 import type { ServerVersions, Versions } from './serverVersions'
 import { newestFirst } from './storage'
@@ -14,10 +14,8 @@ export interface ChartsOnPage {
 }
 
 /** Whoever deletes a chart takes its public address away, too. */
-function withoutSharing(record: SyncRecord): SyncRecord {
-  if (!record.share) return record
-  return changedChart(record, { ...record, share: false, shareId: '', updateTime: laterThan(record) }, [sharing])
-}
+const withoutSharing = (record: SyncRecord) =>
+  record.share ? nextVersion(record, { share: false, shareId: '' }, [sharing]) : record
 
 /** The server's list, another device, or another page of the app on this one. */
 type Source = 'server' | 'device' | 'page'

@@ -4,7 +4,7 @@
  */
 import type { DrawObj } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
-import { changedChart, laterThan, objectsOf } from './changeTimes'
+import { nextVersion, objectsOf } from './changeTimes'
 
 /** The oldest chart that was left with this symbol, or else one on which something was drawn for it. */
 export function ownChartFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined {
@@ -31,5 +31,5 @@ export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
   if (drawn.size === 0) return own
   const there = [...objectsOf(own).values()].filter(({ name }) => !drawn.has(name))
   const drawList = [...there, ...onPanel([...drawn.values()], own.name, begun.name)]
-  return changedChart(own, { ...own, drawList, updateTime: laterThan(own) }, [...drawn.keys()])
+  return nextVersion(own, { drawList }, [...drawn.keys()])
 }

@@ -119,3 +119,7 @@ export function changedChart(before: SyncRecord | undefined, now: SyncRecord, na
   for (const thing of names.map(thingOf)) things.set(thing, time)
   return withTimes(now, { ...times, things })
 }
+
+/** The next version of a chart whose user has changed these things. */
+export const nextVersion = (record: SyncRecord, changes: Partial<SyncRecord>, names: readonly string[]): SyncRecord =>
+  changedChart(record, { ...record, ...changes, updateTime: laterThan(record) }, names)

@@ -10,7 +10,7 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { ownChartFor } from './beginning'
-import { changedChart, laterThan, places, sharing, symbolFields, symbolIn } from './changeTimes'
+import { changedChart, laterThan, nextVersion, places, sharing, symbolFields, symbolIn } from './changeTimes'
 import { joinCharts, versionOf } from './joinedChart'
 import { useLook } from './look'
 import { useUserCharts } from './userCharts'
@@ -172,7 +172,7 @@ export function useOpenChart(
       // It would be told as shared, and nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
       if (useMainStore().uid !== uid || !record || record.share !== isOn) return
-      const back = changedChart(record, { ...record, share: !isOn, shareId, updateTime: laterThan(record) }, [sharing])
+      const back = nextVersion(record, { share: !isOn, shareId }, [sharing])
       if (isShown(record)) shownVersion.value = back
       setPanelList(panelList.value.map((other) => (other === record ? back : other)))
       // Other devices have been told, and the server may have it, though its answer was lost.
