@@ -121,3 +121,14 @@ test('each user has charts of their own, whenever the phone ends the app and how
     ])
   }
 })
+
+test('a guest’s chart that its user has deleted stays gone, though the phone still has the guest’s list', async () => {
+  await open('')
+  await storeCharts([chart('guest')])
+  const disk = localStorage.localChartList
+  for (const list of [await open('1'), []]) await storeCharts(list)
+  for (const uid of ['1', '2', '']) {
+    localStorage.localChartList = disk
+    expect([uid, await open(uid)]).toEqual([uid, []])
+  }
+})

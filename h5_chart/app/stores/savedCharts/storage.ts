@@ -148,7 +148,10 @@ async function moveRows(list: readonly SyncRecord[]): Promise<void> {
   const isOwn = ([owner]: RowKey) => owner === user || owner === ''
   const removed = [...known].flatMap(([id, key]) => (isOwn(key) && !wanted.has(id) ? [key] : []))
   if (added.length + removed.length === 0) return
+  const taken = removed.filter(([owner]) => owner !== user)
   await changeRows(new Map(added), removed)
+  // An older list may still have them as a guest's, when their user has long deleted them.
+  if (taken.length > 0) serverVersionsOf('').note(taken.map(([, name, version]) => [name, -version]))
   for (const key of removed) known.delete(String(key))
   for (const [key] of added) known.set(String(key), key)
 }
