@@ -122,6 +122,12 @@ test('each user has charts of their own, whenever the phone ends the app and how
   }
 })
 
+test('a guest’s chart counts as begun for its symbol, whatever an older page has noted of that', async () => {
+  const stored = { ...chart('guest'), panelInfo: { stock: { symbolId: '5625' } }, begun: { symbolId: '5625' } }
+  localStorage.setItem('localChartList', JSON.stringify([stored]))
+  expect(await open('1')).toEqual([{ ...stored, begun: '5625' }])
+})
+
 test('a guest’s chart that its user has deleted stays gone, though the phone still has the guest’s list', async () => {
   await open('')
   await storeCharts([chart('guest')])

@@ -81,7 +81,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
   others = entries.filter((entry) => !isHere(entry))
   const own = entries.filter((entry) => isHere(entry) && !isGone(entry))
   return joinLists(
-    own.map(({ owner, record }) => (owner === user ? record : { begun: record.panelInfo.stock?.symbolId, ...record })),
+    own.map(({ owner, record }) => (owner === user ? record : { ...record, begun: record.panelInfo.stock?.symbolId })),
   )
 }
 
