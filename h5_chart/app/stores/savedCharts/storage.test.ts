@@ -138,3 +138,28 @@ test('a guest’s chart that its user has deleted stays gone, though the phone s
     expect([uid, await open(uid)]).toEqual([uid, []])
   }
 })
+
+test('a guest’s chart has one user, though the database has missed who that is, or a guest goes on with it', async () => {
+  await open('')
+  await storeCharts([chart('guest')])
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const refusal = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('Refused')
+  })
+  await storeCharts(await open('1'))
+  refusal.mockRestore()
+  expect(await open('2')).toEqual([])
+  await storeCharts([])
+  await storeCharts(await open('1'))
+
+  localStorage.setItem('localChartList', JSON.stringify([chart('guest', 2)]))
+  for (const [uid, versions] of [
+    ['2', []],
+    ['', []],
+    ['1', [2]],
+  ] as const) {
+    const list = await open(uid)
+    expect([uid, list.map(({ updateTime }) => updateTime)]).toEqual([uid, versions])
+    await storeCharts(list)
+  }
+})

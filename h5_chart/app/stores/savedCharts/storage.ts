@@ -75,18 +75,17 @@ let others: readonly Entry[] = []
  * wherever an older list still has it: so it waits until the database has told whose charts there are.
  */
 function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): SyncRecord[] {
-  const isHere = ({ owner }: Entry) => owner === user || (owner === '' && takesGuests)
-  const isGone = ({ owner, record }: Entry) =>
-    (owner === '' && isTaken(record.name)) || serverVersionsOf(owner).isDeleted(record.name, record)
+  const owners = [...(rows?.values() ?? []), ...entries.map(({ owner, record }) => [owner, record.name] as const)]
+  const taken = new Set(owners.flatMap(([owner, name]) => (owner === '' || owner === user ? [] : [name])))
+  const isHere = ({ owner, record }: Entry) =>
+    owner === '' ? (takesGuests || user === '') && !taken.has(record.name) : owner === user
   others = entries.filter((entry) => !isHere(entry))
-  const own = entries.filter((entry) => isHere(entry) && !isGone(entry))
+  const isLeft = ({ owner, record }: Entry) => !serverVersionsOf(owner).isDeleted(record.name, record)
+  const own = entries.filter((entry) => isHere(entry) && isLeft(entry))
   return joinLists(
     own.map(({ owner, record }) => (owner === user ? record : { ...record, begun: record.panelInfo.stock?.symbolId })),
   )
 }
-
-const isTaken = (name: string) =>
-  [...(rows?.values() ?? [])].some(([owner, taken]) => owner !== '' && owner !== user && taken === name)
 
 /** What another page of the app has stored. A guest may have that one. */
 export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false)
