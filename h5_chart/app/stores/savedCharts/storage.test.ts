@@ -47,6 +47,9 @@ test('a full device without a database keeps every stored chart, and takes a cha
     ['a', 2 * million + 100],
     ['b', 2 * million],
   ])
+  expect(await storeCharts([chart('d', 5, 2 * million), ...(await open('1'))]), 'their user goes on').toBe(false)
+  expect(names(await open('1'))).toEqual(['a', 'b'])
+  await open('')
   serverVersionsOf('').noteDeleted(b)
   expect(await storeCharts([chart('a', 5, 6 * million), c]), 'b was deleted').toBe(false)
   expect(names(readStoredCharts())).toEqual(['a'])

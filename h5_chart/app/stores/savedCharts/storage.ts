@@ -165,7 +165,7 @@ function storeNear(list: readonly SyncRecord[]): boolean {
   })
   if (write(near, left)) return true
   // What is stored stays, and the newest goes in as long as there is room for it.
-  const own = readEntries().filter(({ owner }) => owner === user)
+  const own = readEntries().filter(({ owner }) => owner === user || owner === '')
   const stored = new Map(own.map(({ record }) => [record.name, record]))
   return write([...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])], left)
 }
