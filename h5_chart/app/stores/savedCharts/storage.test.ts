@@ -47,6 +47,9 @@ test('a full device without a database keeps every stored chart, and takes a cha
     ['a', 2 * million + 100],
     ['b', 2 * million],
   ])
+  expect(await storeCharts([chart('d', 5, 2 * million), ...(await open('1'))]), 'their user goes on').toBe(false)
+  expect(names(await open('1'))).toEqual(['a', 'b'])
+  await open('')
   serverVersionsOf('').noteDeleted(b)
   expect(await storeCharts([chart('a', 5, 6 * million), c]), 'b was deleted').toBe(false)
   expect(names(readStoredCharts())).toEqual(['a'])
@@ -119,5 +122,47 @@ test('each user has charts of their own, whenever the phone ends the app and how
         ['of an older page', 1],
       ],
     ])
+  }
+})
+
+test('a guest’s chart counts as begun for its symbol, whatever an older page has noted of that', async () => {
+  const stored = { ...chart('guest'), panelInfo: { stock: { symbolId: '5625' } }, begun: { symbolId: '5625' } }
+  localStorage.setItem('localChartList', JSON.stringify([stored]))
+  expect(await open('1')).toEqual([{ ...stored, begun: '5625' }])
+})
+
+test('a guest’s chart that its user has deleted stays gone, though the phone still has the guest’s list', async () => {
+  await open('')
+  await storeCharts([chart('guest')])
+  const disk = localStorage.localChartList
+  for (const list of [await open('1'), []]) await storeCharts(list)
+  for (const uid of ['1', '2', '']) {
+    localStorage.localChartList = disk
+    expect([uid, await open(uid)]).toEqual([uid, []])
+  }
+})
+
+test('a guest’s chart has one user, though the database has missed who that is, or a guest goes on with it', async () => {
+  await open('')
+  await storeCharts([chart('guest')])
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const refusal = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('Refused')
+  })
+  await storeCharts(await open('1'))
+  refusal.mockRestore()
+  expect(await open('2')).toEqual([])
+  await storeCharts([])
+  await storeCharts(await open('1'))
+
+  localStorage.setItem('localChartList', JSON.stringify([chart('guest', 2)]))
+  for (const [uid, versions] of [
+    ['2', []],
+    ['', []],
+    ['1', [2]],
+  ] as const) {
+    const list = await open(uid)
+    expect([uid, list.map(({ updateTime }) => updateTime)]).toEqual([uid, versions])
+    await storeCharts(list)
   }
 })

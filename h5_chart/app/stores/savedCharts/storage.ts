@@ -75,18 +75,17 @@ let others: readonly Entry[] = []
  * wherever an older list still has it: so it waits until the database has told whose charts there are.
  */
 function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): SyncRecord[] {
-  const isHere = ({ owner }: Entry) => owner === user || (owner === '' && takesGuests)
-  const isGone = ({ owner, record }: Entry) =>
-    (owner === '' && isTaken(record.name)) || serverVersionsOf(owner).isDeleted(record.name, record)
+  const owners = [...(rows?.values() ?? []), ...entries.map(({ owner, record }) => [owner, record.name] as const)]
+  const taken = new Set(owners.flatMap(([owner, name]) => (owner === '' || owner === user ? [] : [name])))
+  const isHere = ({ owner, record }: Entry) =>
+    owner === '' ? (takesGuests || user === '') && !taken.has(record.name) : owner === user
   others = entries.filter((entry) => !isHere(entry))
-  const own = entries.filter((entry) => isHere(entry) && !isGone(entry))
+  const isLeft = ({ owner, record }: Entry) => !serverVersionsOf(owner).isDeleted(record.name, record)
+  const own = entries.filter((entry) => isHere(entry) && isLeft(entry))
   return joinLists(
-    own.map(({ owner, record }) => (owner === user ? record : { begun: record.panelInfo.stock?.symbolId, ...record })),
+    own.map(({ owner, record }) => (owner === user ? record : { ...record, begun: record.panelInfo.stock?.symbolId })),
   )
 }
-
-const isTaken = (name: string) =>
-  [...(rows?.values() ?? [])].some(([owner, taken]) => owner !== '' && owner !== user && taken === name)
 
 /** What another page of the app has stored. A guest may have that one. */
 export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false)
@@ -148,7 +147,10 @@ async function moveRows(list: readonly SyncRecord[]): Promise<void> {
   const isOwn = ([owner]: RowKey) => owner === user || owner === ''
   const removed = [...known].flatMap(([id, key]) => (isOwn(key) && !wanted.has(id) ? [key] : []))
   if (added.length + removed.length === 0) return
+  const taken = removed.filter(([owner]) => owner !== user)
   await changeRows(new Map(added), removed)
+  // An older list may still have them as a guest's, when their user has long deleted them.
+  if (taken.length > 0) serverVersionsOf('').note(taken.map(([, name, version]) => [name, -version]))
   for (const key of removed) known.delete(String(key))
   for (const [key] of added) known.set(String(key), key)
 }
@@ -163,7 +165,7 @@ function storeNear(list: readonly SyncRecord[]): boolean {
   })
   if (write(near, left)) return true
   // What is stored stays, and the newest goes in as long as there is room for it.
-  const own = readEntries().filter(({ owner }) => owner === user)
+  const own = readEntries().filter(({ owner }) => owner === user || owner === '')
   const stored = new Map(own.map(({ record }) => [record.name, record]))
   return write([...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])], left)
 }
