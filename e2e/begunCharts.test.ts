@@ -172,3 +172,20 @@ test('with a hundred charts, a new symbol takes over the oldest as soon as their
   await expect.poll(device.chart.panelName).toBe('1')
   await areOne(1, [device], 100)
 })
+
+test('what a guest has drawn stays in view at the sign-in, though a silent database can’t tell whose it is', async () => {
+  const context = await browser.newContext(phone)
+  await context.addInitScript(() => {
+    IDBFactory.prototype.open = () => Object({})
+    if (origin !== 'null') localStorage.setItem('lastChange', '1')
+  })
+  const device = await Device.start({ context, visitor: guest })
+  await device.draw(300)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
+  await device.signIn()
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(0)
+  expect((await device.lines()).length).toBe(1)
+  await device.draw(400)
+  const drawn = async () => (await device.chart.savedCharts()).map(({ record }) => Object(record).drawList.length)
+  await expect.poll(drawn).toEqual([2])
+})

@@ -160,6 +160,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       webchart_history_center.cleanAll()
       if (chart.hasToGo || chart.currentRecord()?.drawList.length) openAnew()
     }
+    // A silent database hasn't told yet that it is the user's by now.
+    if (main.isLogin && !chart.savedChart) chart.shownVersion = undefined
     await older
     await getSyncChartList()
   }
