@@ -189,3 +189,21 @@ test('what a guest has drawn stays in view at the sign-in, though a silent datab
   const drawn = async () => (await device.chart.savedCharts()).map(({ record }) => Object(record).drawList.length)
   await expect.poll(drawn).toEqual([2])
 })
+
+test('two charts that were drawn in the small view without Sync stay two in full screen', async () => {
+  await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
+  standin.control.delay({ path: list })
+  const device = await Device.start()
+  const { chart } = device
+  await chart.call('chartFullScreen', '{"fullType":0}')
+  for (const count of [1, 2]) {
+    await chart.openSymbol(gold)
+    await chart.hasBars()
+    await device.draw(350)
+    await expect.poll(async () => (await chart.savedCharts()).length).toBe(count)
+    standin.control.calm()
+    await expect.poll(() => chart.store('chart')).toMatchObject({ chartSync: false })
+  }
+  await chart.call('chartFullScreen', '{"fullType":1}')
+  expect((await chart.savedCharts()).length).toBe(2)
+})

@@ -152,7 +152,8 @@ export function useOpenChart(
     // The page may show another symbol on a chart than the one that it was left with.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    const { begun } = saved ?? before ?? { begun: begunFor.value }
+    // The small view begins a chart of its own each time.
+    const { begun } = saved ?? before ?? { begun: fullStatus.value > 0 ? begunFor.value : undefined }
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
