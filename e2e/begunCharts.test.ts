@@ -1,6 +1,6 @@
 /** Charts that a device begins before it knows that their user has one for the same symbol. */
 import { expect, test } from 'vitest'
-import { guest } from '../standin/testing'
+import { call, guest, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { gold, takeTool } from './chartPage'
@@ -14,6 +14,13 @@ const text = 82
 const list = 'getUserSyncInfo'
 const euro = '5601'
 const yen = '5602'
+
+const hundred = Array.from({ length: 100 }, (_, i) => ({
+  name: `${i}`,
+  panelInfo: { stock: { symbolId: euro } },
+  drawList: [],
+  updateTime: i + 1,
+}))
 
 /** The devices have as many charts as the server, and the same lines on the one that they show. */
 async function areOne(lines: number, devices: readonly Device[], charts = 1): Promise<void> {
@@ -123,13 +130,7 @@ test('with a hundred charts on the phone, the oldest is taken over only when the
   const first = await Device.start()
   await first.draw(400)
   await expect.poll(async () => (await served()).length).toBe(1)
-  const charts = Array.from({ length: 100 }, (_, i) => ({
-    owner: users[0].uid,
-    name: `${i}`,
-    panelInfo: { stock: { symbolId: euro } },
-    drawList: [],
-    updateTime: i + 1,
-  }))
+  const charts = hundred.map((chart) => ({ owner: users[0].uid, ...chart }))
   const context = await browser.newContext(phone)
   await context.addInitScript((stored) => {
     // The page's frames have no storage.
@@ -151,4 +152,58 @@ test('with a hundred charts on the phone, the oldest is taken over only when the
   await device.chart.hasBars()
   await device.draw(300)
   await expect.poll(count).toEqual([1, 99, 1])
+})
+
+test('with a hundred charts, a new symbol takes over the oldest as soon as their list comes, with what was drawn before', async () => {
+  await call(standin, trader, 'POST /quotes/syncLine/v2/postUserSyncLine', { overwrite: 1, userSyncLineList: hundred })
+  standin.control.delay({ path: list })
+  const first = await Device.start()
+  standin.control.calm()
+  await expect.poll(first.chart.panelName).toBe('0')
+  await first.draw(300)
+  await areOne(1, [first], 100)
+  standin.control.delay({ path: list })
+  const device = await first.restart(0)
+  await device.chart.openSymbol(yen)
+  await device.chart.hasBars()
+  await device.draw(300)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(101)
+  standin.control.calm()
+  await expect.poll(device.chart.panelName).toBe('1')
+  await areOne(1, [device], 100)
+})
+
+test('what a guest has drawn stays in view at the sign-in, though a silent database can’t tell whose it is', async () => {
+  const context = await browser.newContext(phone)
+  await context.addInitScript(() => {
+    IDBFactory.prototype.open = () => Object({})
+    if (origin !== 'null') localStorage.setItem('lastChange', '1')
+  })
+  const device = await Device.start({ context, visitor: guest })
+  await device.draw(300)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
+  await device.signIn()
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(0)
+  expect((await device.lines()).length).toBe(1)
+  await device.draw(400)
+  const drawn = async () => (await device.chart.savedCharts()).map(({ record }) => Object(record).drawList.length)
+  await expect.poll(drawn).toEqual([2])
+})
+
+test('two charts that were drawn in the small view without Sync stay two in full screen', async () => {
+  await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
+  standin.control.delay({ path: list })
+  const device = await Device.start()
+  const { chart } = device
+  await chart.call('chartFullScreen', '{"fullType":0}')
+  for (const count of [1, 2]) {
+    await chart.openSymbol(gold)
+    await chart.hasBars()
+    await device.draw(350)
+    await expect.poll(async () => (await chart.savedCharts()).length).toBe(count)
+    standin.control.calm()
+    await expect.poll(() => chart.store('chart')).toMatchObject({ chartSync: false })
+  }
+  await chart.call('chartFullScreen', '{"fullType":1}')
+  expect((await chart.savedCharts()).length).toBe(2)
 })

@@ -1,5 +1,6 @@
 /** What a trader does with whole charts: finds a symbol, goes on with a saved chart, lays a template over it, passes it on. */
 import { beforeEach, expect, test } from 'vitest'
+import { call } from '../standin/testing'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage, gold, takeTool } from './chartPage'
@@ -121,6 +122,37 @@ test('each user has charts of their own, and what a guest draws goes along with 
   await expect.poll(shown).toEqual([gold, 2])
   expect(await saved()).toBe(1)
   await expect.poll(chartsSent).toEqual([2, 1])
+})
+
+test('nobody gets back what the user before has deleted, nor keeps what that one had no room for', async () => {
+  const [mira, jonas] = users
+  await drawLine(300)
+  await hand.tap({ x: 150, y: 300 })
+  await chart.page.getByLabel('Delete').tap()
+  await chart.call('logout')
+  await chart.page.evaluate(() => {
+    const { webchart_history_center, webChartPanelArray } = Object(window)
+    webchart_history_center.cancel(webChartPanelArray[0].name)
+  })
+  expect(await shown()).toEqual([gold, 0])
+
+  const userSyncLineList = Array.from({ length: 100 }, (_, i) => ({
+    name: `${i}`,
+    panelInfo: { stock: { symbolId: gold } },
+    drawList: [],
+  }))
+  await call(standin, { user: jonas }, 'POST /quotes/syncLine/v2/postUserSyncLine', { overwrite: 1, userSyncLineList })
+  const signIn = ({ uid, token }: (typeof users)[number]) => chart.call('login', JSON.stringify({ uid, token }))
+  await signIn(jonas)
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(100)
+  await chart.call('chartFullScreen', '{"fullType":0}')
+  await chart.openSymbol(euro)
+  await chart.hasBars()
+  await drawLine(350)
+  await expect.poll(shown).toEqual([euro, 1])
+  await signIn(mira)
+  await expect.poll(shown).toEqual([euro, 0])
+  expect(await chart.savedCharts()).toEqual([])
 })
 
 test('two pages of the app share a user’s charts, and each follows what is done on the other', async () => {

@@ -129,11 +129,11 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
     const { panelName } = chart
+    chart.letGoOfChart()
     // An open sheet takes back what it hasn't saved, while its chart is still there.
     eventBus.emit('closePopup')
     await nextTick()
     if (chart.panelName !== panelName) return
-    chart.letGoOfChart()
     eventBus.emit('cancelGetKLineData')
     chart.resetPanelData()
     webchart_history_center.cleanAll()
@@ -145,8 +145,12 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   async function changeUser(): Promise<void> {
     const { chartsOf } = chart
     const older = chart.openUserCharts()
-    const hasLeft = chart.chartsOf !== chartsOf && !main.isLogin && variety.stock.symbolId
-    if (hasLeft && (chart.hasToGo || chart.currentRecord()?.drawList.length)) openAnew()
+    if (!main.isLogin && chart.chartsOf !== chartsOf && variety.stock.symbolId) {
+      webchart_history_center.cleanAll()
+      if (chart.hasToGo || chart.currentRecord()?.drawList.length) openAnew()
+    }
+    // A silent database hasn't told yet that it is the user's by now.
+    if (main.isLogin && !chart.savedChart) chart.shownVersion = undefined
     await older
     await chart.learnCharts()
   }

@@ -51,7 +51,7 @@ export function useOpenChart(
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
     if (shownVersion.value) return shownVersion.value !== keptVersion.value
     const symbolId = currentPanel()?.stock?.symbolId
-    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(ownChartFor(symbolId, panelList.value))
+    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(userCharts.savedChartFor(symbolId))
   })
 
   /** The page shows a saved chart, or a new one. */
@@ -140,7 +140,7 @@ export function useOpenChart(
     } else if (!saved) {
       // A chart isn't kept for its symbol or its period alone.
       if ([...things].every((thing) => places.includes(thing))) return false
-      if (isFull()) {
+      if (isFull() && !hasToGo.value) {
         noteRoom(false)
         return false
       }
@@ -152,7 +152,8 @@ export function useOpenChart(
     // The page may show another symbol on a chart than the one that it was left with.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    const { begun } = saved ?? before ?? { begun: begunFor.value }
+    // The small view begins a chart of its own each time.
+    const { begun } = saved ?? before ?? { begun: fullStatus.value > 0 ? begunFor.value : undefined }
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown

@@ -73,9 +73,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
     )
   }
-  watch(fullStatus, () => {
-    if (panelList.value.some(({ begun }) => begun)) setPanelList(panelList.value)
-  })
 
   const { begin, lineIsOpen, takeStored, dropBegun, ...exchange } = useExchange({
     service: quotesApi,
@@ -91,6 +88,9 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
+  watch([fullStatus, areChartsKnown], () => {
+    if (panelList.value.some(({ begun }) => begun)) setPanelList(panelList.value)
+  })
 
   /**
    * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
