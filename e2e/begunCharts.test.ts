@@ -87,11 +87,21 @@ test('what a guest draws in two pages of the app joins the user’s chart when b
   const context = await browser.newContext(phone)
   const pages = [await Device.start({ context, visitor: guest }), await Device.start({ context, visitor: guest })]
   for (const [i, page] of pages.entries()) {
+    await page.chart.hasBars()
     await page.draw(300 + 100 * i)
-    await expect.poll(async () => (await page.chart.savedCharts()).length).toBe(i + 1)
+    for (const { lines } of pages) await expect.poll(async () => (await lines()).length).toBe(i + 1)
   }
   await Promise.all(pages.map((page) => page.signIn()))
   await areOne(3, [first, ...pages])
+})
+
+test('a guest who has drawn nothing goes on with the user’s own chart after the sign-in', async () => {
+  const first = await Device.start()
+  await first.draw(400)
+  await expect.poll(async () => (await served()).length).toBe(1)
+  const device = await Device.start({ visitor: guest })
+  await device.signIn()
+  await areOne(1, [first, device])
 })
 
 test('two charts that were begun become one with the user’s own, and so does a text that is being written meanwhile', async () => {

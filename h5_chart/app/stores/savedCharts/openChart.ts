@@ -60,8 +60,7 @@ export function useOpenChart(
     look.begin(true)
     if (record) return
     const symbolId = currentPanel()?.stock?.symbolId
-    const areAllHere = chartSync.value === false && !userCharts.awaitsOlderCharts.value
-    begunFor.value = areAllHere || ownChartFor(symbolId, panelList.value) ? undefined : symbolId
+    begunFor.value = ownChartFor(symbolId, panelList.value) ? undefined : symbolId
   }
 
   /** The chart on show as a record. */
@@ -152,7 +151,8 @@ export function useOpenChart(
     // The page may show another symbol on a chart than the one that it was left with.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    const { begun } = saved ?? before ?? { begun: begunFor.value }
+    const areAllHere = chartSync.value === false && !userCharts.awaitsOlderCharts.value
+    const { begun } = saved ?? before ?? { begun: areAllHere ? undefined : begunFor.value }
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
