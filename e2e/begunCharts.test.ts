@@ -104,6 +104,23 @@ test('a guest who has drawn nothing goes on with the user’s own chart after th
   await areOne(1, [first, device])
 })
 
+test('what a guest has drawn brings back no chart that its user has deleted elsewhere meanwhile', async () => {
+  const [first, device] = await startTwo()
+  const [{ name }] = await served()
+  await first.chart.openSymbol(euro)
+  await first.chart.hasBars()
+  await first.draw(300)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(2)
+  await device.chart.call('logout')
+  await expect.poll(device.lines).toEqual([])
+  await first.deleteChart(name)
+  await device.draw(400)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
+  await device.signIn()
+  await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([1, 1])
+  expect((await served()).map((chart) => chart.name)).not.toContain(name)
+})
+
 test('two charts that were begun become one with the user’s own, and so does a text that is being written meanwhile', async () => {
   const [first] = await startTwo()
   const openEuro = async ({ chart }: Device) => {

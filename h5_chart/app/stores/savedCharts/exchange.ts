@@ -91,8 +91,9 @@ export function useExchange(around: Surroundings) {
     try {
       const answer = await service.getUserSyncChart()
       if (talk !== own) return
+      if (answer?.enabled) arrivals.takeList(readableCharts(answer.userSyncLineList), known)
+      // The user's charts are known by then.
       chartSync.value = Boolean(answer?.enabled)
-      if (chartSync.value) arrivals.takeList(readableCharts(answer?.userSyncLineList), known)
     } catch (error) {
       own.listedOn = undefined
       throw error

@@ -53,7 +53,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** In full screen a symbol has one chart: what was begun before its user's own was known goes along to that. */
   function joinBegun(list: SyncRecord[]): SyncRecord[] {
     let joined = list
-    for (const { name, begun } of fullStatus.value ? list : []) {
+    for (const { name, begun } of fullStatus.value && areChartsKnown.value ? list : []) {
       const record = joined.find((other) => other.name === name)
       if (!record || !begun || record.panelInfo.stock?.symbolId !== begun || versions().get(name)) continue
       const others = joined.filter((other) => other !== record)
@@ -73,9 +73,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
     )
   }
-  watch(fullStatus, () => {
-    if (panelList.value.some(({ begun }) => begun)) setPanelList(panelList.value)
-  })
 
   const { begin, lineIsOpen, takeStored, dropBegun, ...exchange } = useExchange({
     service: quotesApi,
@@ -91,6 +88,9 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
+  watch([fullStatus, areChartsKnown], () => {
+    if (panelList.value.some(({ begun }) => begun)) setPanelList(panelList.value)
+  })
 
   /**
    * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
