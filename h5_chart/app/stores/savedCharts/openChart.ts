@@ -152,7 +152,9 @@ export function useOpenChart(
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
     const areAllHere = chartSync.value === false && !userCharts.awaitsOlderCharts.value
-    const { begun } = saved ?? before ?? { begun: areAllHere ? undefined : begunFor.value }
+    // Of a deleted one, other devices may have another one by now.
+    const symbolId = before ? now.panelInfo.stock?.symbolId : begunFor.value
+    const begun = saved ? saved.begun : areAllHere ? undefined : symbolId
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
