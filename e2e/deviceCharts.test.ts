@@ -125,6 +125,23 @@ test('Sync switched off and on again at one phone deletes no chart, and brings t
   expect((await served()).length).toBe(2)
 })
 
+test('charts that both phones begin for one symbol while Sync is off become one when it is on again', async () => {
+  await switchSync(false)
+  await expect.poll(() => first.chart.store('chart')).toMatchObject({ chartSync: false })
+  for (const device of [first, second]) {
+    await device.chart.openSymbol(euro)
+    await device.chart.hasBars()
+    await device.draw(300)
+    await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(2)
+  }
+  await first.sleep()
+  await switchSync(true)
+  await expect.poll(async () => (await served()).length).toBe(2)
+  await first.wake()
+  await bothHave(2)
+  await expect.poll(async () => (await served()).length).toBe(2)
+})
+
 test('a list that was on its way when Sync was switched on doesn’t switch it off again', async () => {
   await switchSync(false)
   const context = first.chart.page.context()
@@ -214,7 +231,7 @@ test('a chart that is deleted, and drawn on again on both phones, is one chart o
   await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(1)
   await second.draw(400)
   await bothHave(3)
-  expect((await served()).length).toBe(1)
+  await expect.poll(async () => (await served()).length).toBe(1)
 })
 
 test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {

@@ -151,10 +151,10 @@ export function useOpenChart(
     // The page may show another symbol on a chart than the one that it was left with.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    const areAllHere = chartSync.value === false && !userCharts.awaitsOlderCharts.value
-    // Of a deleted one, other devices may have another one by now.
+    // Other devices may have one by now, also of a chart that was deleted. In the small view, a symbol may have several.
+    const mayHaveAnother = fullStatus.value > 0 || chartSync.value !== false || userCharts.awaitsOlderCharts.value
     const symbolId = before ? now.panelInfo.stock?.symbolId : begunFor.value
-    const begun = saved ? saved.begun : areAllHere ? undefined : symbolId
+    const begun = saved ? saved.begun : mayHaveAnother ? symbolId : undefined
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
