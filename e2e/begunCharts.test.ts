@@ -94,11 +94,38 @@ test('what a guest draws in two pages of the app joins the user’s chart when b
   const context = await browser.newContext(phone)
   const pages = [await Device.start({ context, visitor: guest }), await Device.start({ context, visitor: guest })]
   for (const [i, page] of pages.entries()) {
+    await page.chart.hasBars()
     await page.draw(300 + 100 * i)
-    await expect.poll(async () => (await page.chart.savedCharts()).length).toBe(i + 1)
+    for (const { lines } of pages) await expect.poll(async () => (await lines()).length).toBe(i + 1)
   }
   await Promise.all(pages.map((page) => page.signIn()))
   await areOne(3, [first, ...pages])
+})
+
+test('a guest who has drawn nothing goes on with the user’s own chart after the sign-in', async () => {
+  const first = await Device.start()
+  await first.draw(400)
+  await expect.poll(async () => (await served()).length).toBe(1)
+  const device = await Device.start({ visitor: guest })
+  await device.signIn()
+  await areOne(1, [first, device])
+})
+
+test('what a guest has drawn brings back no chart that its user has deleted elsewhere meanwhile', async () => {
+  const [first, device] = await startTwo()
+  const [{ name }] = await served()
+  await first.chart.openSymbol(euro)
+  await first.chart.hasBars()
+  await first.draw(300)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(2)
+  await device.chart.call('logout')
+  await expect.poll(device.lines).toEqual([])
+  await first.deleteChart(name)
+  await device.draw(400)
+  await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
+  await device.signIn()
+  await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([1, 1])
+  expect((await served()).map((chart) => chart.name)).not.toContain(name)
 })
 
 test('two charts that were begun become one with the user’s own, and so does a text that is being written meanwhile', async () => {

@@ -90,6 +90,12 @@ export class Device {
     await this.chart.page.getByLabel('Delete').tap()
   }
 
+  deleteChart = (name: string) =>
+    this.chart.page.evaluate((chart) => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      return $pinia._s.get('chart').deleteChart(chart)
+    }, name)
+
   undo = () =>
     this.chart.page.evaluate(() => {
       const { webchart_history_center, webChartPanelArray } = Object(window)

@@ -100,10 +100,7 @@ test('a chart that was deleted while the tablet was closed stays deleted when so
   await second.draw(300)
   await expect.poll(async () => (await served()).length).toBe(2)
   await second.chart.close()
-  await first.chart.page.evaluate((chart) => {
-    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-    return $pinia._s.get('chart').deleteChart(chart)
-  }, name)
+  await first.deleteChart(name)
   standin.control.delay({ path: 'getUserSyncInfo' })
   second = await Device.start({ context })
   expect((await second.lines()).length).toBe(1)
@@ -126,6 +123,23 @@ test('Sync switched off and on again at one phone deletes no chart, and brings t
   await switchSync(true)
   for (const device of [first, second]) await expect.poll(() => names(device)).toEqual([euro, gold])
   expect((await served()).length).toBe(2)
+})
+
+test('charts that both phones begin for one symbol while Sync is off become one when it is on again', async () => {
+  await switchSync(false)
+  await expect.poll(() => first.chart.store('chart')).toMatchObject({ chartSync: false })
+  for (const device of [first, second]) {
+    await device.chart.openSymbol(euro)
+    await device.chart.hasBars()
+    await device.draw(300)
+    await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(2)
+  }
+  await first.sleep()
+  await switchSync(true)
+  await expect.poll(async () => (await served()).length).toBe(2)
+  await first.wake()
+  await bothHave(2)
+  await expect.poll(async () => (await served()).length).toBe(2)
 })
 
 test('a list that was on its way when Sync was switched on doesn’t switch it off again', async () => {
@@ -206,6 +220,18 @@ test('adjusted prices are kept for a stock with nothing else on its chart', asyn
     const adjustment = () => device.chart.page.evaluate(() => Object(window).webChartPanelArray[0].adjustment)
     expect(await adjustment()).toBe(1)
   }
+})
+
+test('a chart that is deleted, and drawn on again on both phones, is one chart on both', async () => {
+  const [{ name }] = await served()
+  await second.deleteChart(name)
+  await expect.poll(first.lines).toEqual([])
+  await first.chart.hasBars()
+  await first.draw(300)
+  await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(1)
+  await second.draw(400)
+  await bothHave(3)
+  await expect.poll(async () => (await served()).length).toBe(1)
 })
 
 test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {

@@ -431,3 +431,24 @@ test.each([
   for (const { charts } of [phone, tablet]) expect(charts.filter(({ name }) => name === 'A')).toHaveLength(left)
   expect(service.charts.has('A')).toBe(left > 0)
 })
+
+test('on a new push connection, a device tells again what it has told within the last minute, and nothing else', async () => {
+  const service = new Service(chances(1))
+  const devices = [new Page(service, 0), new Page(service, -2 * 60 * minute)]
+  for (const page of devices) Object.assign(page.start(), { isCalm: true })
+  for (const name of ['A', 'B']) {
+    await vi.advanceTimersByTimeAsync(1000)
+    devices[0].save(name, { panelInfo: {}, drawList: [{ name, belong: name } as SyncRecord['drawList'][0]] }, [name])
+    await vi.advanceTimersByTimeAsync(5000)
+    const push = vi.spyOn(service, 'push')
+    for (const page of devices) {
+      page.speak()
+      page.connection++
+      page.reconnect()
+      await vi.advanceTimersByTimeAsync(5000)
+    }
+    expect(push.mock.calls.map(([from, chart]) => [devices.indexOf(from as Page), chart.name])).toEqual([[0, name]])
+    push.mockRestore()
+    await vi.advanceTimersByTimeAsync(5 * minute)
+  }
+})

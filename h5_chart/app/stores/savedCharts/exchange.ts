@@ -56,8 +56,8 @@ export function useExchange(around: Surroundings) {
   const chartSync = ref<boolean>()
   const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
   let talk = newTalk()
-  /** Versions up to then have been told to the user's other devices, whatever has become of the push connection since. */
-  let toldUntil = Date.now()
+  /** When this device told the others of a version. Without a push connection, nobody has heard it yet. */
+  const toldAt = new WeakMap<SyncRecord, number>()
   const arrivals = useArrivals(around, () => talk.versions)
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -90,8 +90,9 @@ export function useExchange(around: Surroundings) {
     try {
       const answer = await service.getUserSyncChart()
       if (talk !== own) return
+      if (answer?.enabled) arrivals.takeList(readableCharts(answer.userSyncLineList), known)
+      // The user's charts are known by then.
       chartSync.value = Boolean(answer?.enabled)
-      if (chartSync.value) arrivals.takeList(readableCharts(answer?.userSyncLineList), known)
     } catch (error) {
       own.listedOn = undefined
       throw error
@@ -138,7 +139,10 @@ export function useExchange(around: Surroundings) {
     line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) })
   }
 
-  const tell = (record: SyncRecord) => push({ ...withoutBeginning(record), sync: true })
+  function tell(record: SyncRecord): void {
+    push({ ...withoutBeginning(record), sync: true })
+    toldAt.set(record, line().connection ? performance.now() : Number.POSITIVE_INFINITY)
+  }
 
   /** A push connection has told everything since the list was asked for. */
   const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
@@ -189,11 +193,10 @@ export function useExchange(around: Surroundings) {
   /** The push connection stands again. What was told meanwhile was missed, and what went up before may have been told to nobody. */
   async function lineIsOpen(): Promise<void> {
     if (!talk.hasServer) return
-    const { get } = talk.versions
-    const sent = charts().filter(({ name, updateTime }) => updateTime > toldUntil && get(name) === updateTime)
-    toldUntil = Date.now() - longestSilence
+    const unheard = charts().filter((record) => performance.now() - (toldAt.get(record) ?? Number.NaN) < longestSilence)
     await learnCharts()
-    if (chartSync.value) for (const record of sent) if (charts().includes(record)) tell(record)
+    const isServed = (record: SyncRecord) => talk.versions.get(record.name) === record.updateTime
+    if (chartSync.value) for (const record of charts()) if (unheard.includes(record) && isServed(record)) tell(record)
   }
 
   /** Asks what the user has elsewhere. Settles after the first try. */

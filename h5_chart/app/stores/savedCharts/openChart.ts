@@ -60,8 +60,7 @@ export function useOpenChart(
     look.begin(true)
     if (record) return
     const symbolId = currentPanel()?.stock?.symbolId
-    const areAllHere = chartSync.value === false && !userCharts.awaitsOlderCharts.value
-    begunFor.value = areAllHere || ownChartFor(symbolId, panelList.value) ? undefined : symbolId
+    begunFor.value = ownChartFor(symbolId, panelList.value) ? undefined : symbolId
   }
 
   /** The chart on show as a record. */
@@ -152,8 +151,9 @@ export function useOpenChart(
     // The page may show another symbol on a chart than the one that it was left with.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    // The small view begins a chart of its own each time.
-    const { begun } = saved ?? before ?? { begun: fullStatus.value > 0 ? begunFor.value : undefined }
+    // Another device may begin one as well, also when this one was deleted. In the small view, a symbol may have several.
+    const symbolId = before ? now.panelInfo.stock?.symbolId : begunFor.value
+    const begun = saved ? saved.begun : fullStatus.value > 0 ? symbolId : undefined
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown

@@ -84,7 +84,7 @@ test('a chart that was begun goes up without a word of the database, but not at 
   Object.assign(useMainStore(), { uid: '1', token: 't' })
   const page = useChartStore()
   page.openUserCharts()
-  page.setPanelList([{ ...chart('new'), begun: '5625' }])
+  page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begun: '5625' } as SyncRecord])
   page.sendChanges()
   await vi.advanceTimersByTimeAsync(5000)
   expect(upload).not.toHaveBeenCalled()

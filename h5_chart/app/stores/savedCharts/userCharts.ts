@@ -49,18 +49,19 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     ownChartFor(symbolId, list) ?? (isFull(list) ? list.at(-1) : undefined)
 
   const versions = () => serverVersionsOf(chartsOf.value ?? '')
+  /** Begun, and neither on the server nor gone on to another symbol. */
+  const isBegun = ({ name, begun, panelInfo }: SyncRecord) =>
+    begun !== undefined && begun === panelInfo.stock?.symbolId && !versions().get(name)
 
   /** In full screen a symbol has one chart: what was begun before its user's own was known goes along to that. */
   function joinBegun(list: SyncRecord[]): SyncRecord[] {
     let joined = list
-    for (const { name, begun } of fullStatus.value ? list : []) {
-      const record = joined.find((other) => other.name === name)
-      if (!record || !begun || record.panelInfo.stock?.symbolId !== begun || versions().get(name)) continue
-      const others = joined.filter((other) => other !== record)
-      const own = savedChartFor(begun, others)
+    for (const record of fullStatus.value && areChartsKnown.value ? list.filter(isBegun) : []) {
+      const others = joined.filter((other) => !isBegun(other))
+      const own = savedChartFor(record.begun, others)
       if (!own) continue
       dropBegun(record)
-      joined = [withDrawingsOf(record, own), ...others.filter((other) => other !== own)]
+      joined = [withDrawingsOf(record, own), ...joined.filter((other) => other !== record && other !== own)]
     }
     return joined
   }
@@ -82,14 +83,14 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     charts: () => panelList.value,
     setCharts: setPanelList,
     // The user's own chart may still come from there.
-    isHeldBack: ({ begun }) => Boolean(begun) && awaitsOlderCharts.value,
+    isHeldBack: (record) => isBegun(record) && awaitsOlderCharts.value,
   })
   eventBus.on('quote_socket_opened', lineIsOpen)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
   watch([fullStatus, areChartsKnown], () => {
-    if (panelList.value.some(({ begun }) => begun)) setPanelList(panelList.value)
+    if (panelList.value.some(isBegun)) setPanelList(panelList.value)
   })
 
   /**
