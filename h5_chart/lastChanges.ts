@@ -21,7 +21,7 @@ const patience = 500
 /** ms in which an order in doubt may still come back. */
 const longestSilence = 10_000
 /** Where the local storage has the time of its last change. */
-export const timeKey = 'lastChange'
+const timeKey = 'lastChange'
 /** Where it has saved charts. */
 export const chartListKey = 'localChartList'
 /** For how long the last start has waited in vain, ms. The next one doesn't wait for as long again. */
@@ -32,8 +32,8 @@ const silenceKey = 'silentDatabase'
  * and gets to the database: the local storage may fall back to what it was before.
  */
 const meanwhileKey = 'storedMeanwhile'
-/** Such starts are rare. Of older ones, the disk has long heard. */
-const longestMemory = 20
+/** So many of these notes are kept: what older ones tell has long reached the disk. */
+const maxNotes = 20
 /** Letters. Of small records each field counts; a longer text is only noted as changed. */
 const longestRecord = 10_000
 
@@ -55,8 +55,8 @@ export type Join = (ended: StoredTexts, now: StoredTexts, before: StoredTexts) =
 
 const openChanges = tableIn('lastChanges', 'changes', { keyPath: 'key' })
 
-/** All but the saved charts. */
-function readStorage(): Record<string, string> {
+/** All that is in the local storage but the saved charts. */
+function textsHere(): Record<string, string> {
   const { [chartListKey]: _, ...texts } = { ...localStorage }
   return texts
 }
@@ -81,7 +81,7 @@ function readMeanwhile(ended: StoredTexts = {}): StoredTexts {
 }
 
 const emptyMeanwhile = (): StoredTexts =>
-  Object.fromEntries(meanwhileKeys().map((key, i, { length }) => [key, i < length - longestMemory ? undefined : '']))
+  Object.fromEntries(meanwhileKeys().map((key, i, { length }) => [key, i < length - maxNotes ? undefined : '']))
 
 function noteMeanwhile(key: string, before: string): void {
   const noted = localStorage.getItem(ownMeanwhileKey)
@@ -119,7 +119,7 @@ export async function backUp(key: string, text?: string, before?: string | null)
     localStorage.setItem(timeKey, String(at))
     waiting.push((changes) => changes.put({ key, at, text }))
     if (waiting.length > 1) return
-    const copy = known === last ? undefined : readStorage()
+    const copy = known === last ? undefined : textsHere()
     let together = waiting
     const changes = await openChanges('readwrite').finally(() => {
       together = waiting.splice(0)
@@ -147,7 +147,7 @@ function hasAll(all: readonly Change[], last: number, known?: number): boolean {
 /** The storage as it was when the app ended. None when the database has no copy of what it was before. */
 function readEnded([first, ...changes]: readonly Change[], last: number): StoredTexts | undefined {
   if (!first.copy) return undefined
-  const stored = last < first.at ? first.copy : { ...readStorage(), ...readMeanwhile() }
+  const stored = last < first.at ? first.copy : { ...textsHere(), ...readMeanwhile() }
   const changed = changes.filter(({ at }) => at > last).map(({ key, text }) => [key, text])
   return { ...stored, ...Object.fromEntries(changed), [timeKey]: String(newestOf([first, ...changes])) }
 }
@@ -159,20 +159,20 @@ async function restore(page: Promise<Join>): Promise<boolean> {
   isBehind = last > 0
   ownMeanwhileKey = newMeanwhileKey()
   const open = meanwhileKeys().filter((key) => localStorage.getItem(key))
-  notedBefore = open.length < longestMemory ? {} : readMeanwhile()
+  notedBefore = open.length < maxNotes ? {} : readMeanwhile()
   const changes = await openChanges('readonly')
   const all = await readAll(changes)
   const there = newestOf(all)
   if (hasAll(all, last)) newest ??= last
   const ended = isBehind && there > last ? readEnded(all, last) : undefined
-  const isAlone = Object.keys(readMeanwhile(ended)).length === 0
-  const join = ended && !isAlone ? await page : undefined
+  const hasNotes = Object.keys(readMeanwhile(ended)).length > 0
+  const join = ended && hasNotes ? await page : undefined
   isBehind = false
   // Another page of the app may have stored something. That is newer.
   const isWanted = ended !== undefined && timeOfLast() === last
-  const joined = isWanted && (join?.(ended, readStorage(), readMeanwhile(ended)) ?? ended)
+  const joined = isWanted && (join?.(ended, textsHere(), readMeanwhile(ended)) ?? ended)
   const hasBrought = joined && replaceAll({ ...joined, ...emptyMeanwhile() }, there)
-  if (!isAlone) {
+  if (hasNotes) {
     for (const [key, text] of Object.entries(emptyMeanwhile())) setText(key, text)
     // The database learns of it with a new copy.
     newest = 0
@@ -183,7 +183,7 @@ async function restore(page: Promise<Join>): Promise<boolean> {
 
 /** Gives the storage other entries, with the time of the last change among them. */
 function replaceAll(texts: StoredTexts, time: number): boolean {
-  const before: StoredTexts = readStorage()
+  const before: StoredTexts = textsHere()
   const now: StoredTexts = { ...texts, [timeKey]: String(time) }
   // A full device has room for all of it, once what has become shorter is.
   const growth = (key: string) => (now[key]?.length ?? 0) - (before[key]?.length ?? 0)
