@@ -17,8 +17,8 @@ export interface ChangeTimes {
   readonly forgotten: number
 }
 
-/** Deletions by name in one chart, unless more were made in one go. */
-const maxDeletions = 500
+/** Deleted things that one chart names, unless more were deleted in one go. */
+const maxNamed = 500
 
 /** How a field of the chart itself is named beside its objects. */
 export const panelField = (field: string): string => `panelInfo.${field}`
@@ -89,7 +89,7 @@ export function withTimes(record: SyncRecord, { since, things, ...times }: Chang
   const objects = objectsOf(record)
   const isThere = ([name]: readonly [string, ChangeTime]) => isSetting(name) || objects.has(name)
   const deleted = [...things].filter((thing) => !isThere(thing)).sort(([, a], [, b]) => compareTimes(b, a))
-  const [, [first]] = deleted[maxDeletions - 1] ?? ['', [0, 0]]
+  const [, [first]] = deleted[maxNamed - 1] ?? ['', [0, 0]]
   const named = deleted.filter(([, [at]]) => at >= first)
   const forgotten = Math.max(times.forgotten, deleted[named.length]?.[1][0] ?? 0)
   const changeTimes: StoredChangeTimes = {

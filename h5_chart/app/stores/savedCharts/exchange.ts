@@ -17,15 +17,17 @@ import { readableCharts } from './storage'
 
 /** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
 const longestOpening = 1500
-/** ms. While a slow upload was on its way, another device may have missed the push, and not found the chart in the list either. */
+/**
+ * ms. Of a chart that takes longer to the server, the other devices are told once more when it is there: one that has missed the
+ * first word may have asked for the server's list too early.
+ */
 const usualWay = 500
-
 /** ms. A push connection may have been dead for that long before anybody noticed. */
-const longestSilence = 60_000
+const longestDeafness = 60_000
 
 type Service = typeof quotesApi
 
-export interface Surroundings extends ChartsOnPage {
+interface Surroundings extends ChartsOnPage {
   readonly service: Pick<Service, 'getUserSyncChart' | 'syncUserChart' | 'closeUserChart' | 'switchChartSync'>
   readonly line: () => Pick<QuoteSocket, 'connection' | 'opening' | 'send'>
   readonly versionsOfUser: () => ServerVersions
@@ -193,7 +195,9 @@ export function useExchange(around: Surroundings) {
   /** The push connection stands again. What was told meanwhile was missed, and what went up before may have been told to nobody. */
   async function lineIsOpen(): Promise<void> {
     if (!talk.hasServer) return
-    const unheard = charts().filter((record) => performance.now() - (toldAt.get(record) ?? Number.NaN) < longestSilence)
+    const unheard = charts().filter(
+      (record) => performance.now() - (toldAt.get(record) ?? Number.NaN) < longestDeafness,
+    )
     await learnCharts()
     const isServed = (record: SyncRecord) => talk.versions.get(record.name) === record.updateTime
     if (chartSync.value) for (const record of charts()) if (unheard.includes(record) && isServed(record)) tell(record)

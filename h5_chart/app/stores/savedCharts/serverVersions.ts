@@ -9,8 +9,8 @@ import { hasChangedSince } from './changeTimes'
 /** By the names of charts. Below zero, the version was deleted. */
 export type Versions = Readonly<Record<string, number>>
 
-/** Deletions that are remembered: by then, the older copies on this device are gone as well. */
-const maxDeletions = 100
+/** So many deleted charts are remembered: of older ones, no copy is left on this device. */
+const maxDeletedCharts = 100
 
 export type ServerVersions = ReturnType<typeof versionsIn>
 
@@ -23,7 +23,7 @@ export function versionsIn(read: () => Versions, write: (versions: Versions) => 
       else known.delete(name)
     }
     const deleted = [...known].filter(([, version]) => version < 0).sort(([, a], [, b]) => a - b)
-    for (const [name] of deleted.slice(maxDeletions)) known.delete(name)
+    for (const [name] of deleted.slice(maxDeletedCharts)) known.delete(name)
     write(Object.fromEntries(known))
   }
   return {

@@ -16,11 +16,11 @@ import { useExchange } from './exchange'
 import { serverVersionsOf } from './serverVersions'
 import { joinLists, openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
-export const maxSavedCharts = 100
+const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
 const patience = 1500
 /** ms, after which charts that were begun go up without a word of the database. */
-const longestSilence = 10_000
+const longestHoldBack = 10_000
 
 export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** The user whose charts these are; a guest is an empty text. */
@@ -117,7 +117,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       if (chartsOf.value !== user || !awaitsOlderCharts.value) return
       awaitsOlderCharts.value = false
       exchange.sendChanges()
-    }, longestSilence)
+    }, longestHoldBack)
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
     awaitsOlderCharts.value = false
