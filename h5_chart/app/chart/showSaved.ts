@@ -1,4 +1,4 @@
-/** The user's saved charts: where they come from at the start, how one is shown, and what another device changes in them. */
+/** Shows saved charts: one that is opened, what another device has made of the one on show, and those of the next user. */
 import { nextTick, watch } from 'vue'
 import {
   type _PanelParam,
@@ -97,27 +97,25 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   }
 
   /**
-   * Acts as soon as something is so and no hand is at work on the chart: a text would close under the keyboard, a drawing go with
-   * the finger. What the user has just done is saved first, which may change it.
+   * Acts on a reason as soon as there is one and no hand is at work on the chart: a text would close under the keyboard, a drawing
+   * go with the finger. What the user has just done is saved first, which may change the reason or end it.
    */
-  function onceAtRest(isSo: () => unknown, act: () => void): void {
+  function onceAtRest<Reason>(findReason: () => Reason | undefined | false, act: (reason: Reason) => void): void {
     function tryNow(): void {
-      if (!isSo()) return
+      if (!findReason()) return
       if (isHandAtWork()) {
         setTimeout(tryNow, handPause)
         return
       }
       chart.saveNow()
-      if (isSo()) act()
+      const reason = findReason()
+      if (reason) act(reason)
     }
-    watch(isSo, tryNow)
+    watch(findReason, tryNow)
   }
 
   // What another device, or another page of the app, has made of the open chart.
-  onceAtRest(
-    () => chart.arrivedChart,
-    () => applyRecord(chart.arrivedChart!),
-  )
+  onceAtRest(() => chart.arrivedChart, applyRecord)
   onceAtRest(() => chart.hasToGo, openAnew)
 
   let hiddenAt = Number.POSITIVE_INFINITY
