@@ -1,6 +1,6 @@
 /**
- * Whatever a user does to a chart is told to the user's other devices by its name: a name too many takes back what one of them
- * has changed, and one that is missing loses the change. So each kind of change is compared with what it has made of the chart.
+ * What a user has changed is found by comparing how the chart looks: a thing too many takes back what another device has made of
+ * it, and one that is missing loses the change. So each kind of change must show, and nothing else.
  */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'

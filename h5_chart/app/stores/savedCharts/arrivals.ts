@@ -32,7 +32,8 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, versions: () =>
       return here ? joinCharts(here, other, versions().get(other.name)) : { record: other, common: other.updateTime }
     })
     const news = joined.filter(({ record }) => own.get(record.name) !== record)
-    // What is here already may have been sent by another page on this device, and the server still miss it.
+    // A device tells of a chart before the server has it. What is here already may come from another page on this device, which
+    // may end before that.
     const served = { server: joined, device: news, page: [] }[source]
     versions().note(served.map(({ record, common }) => [record.name, common]))
     if (news.length > 0) {

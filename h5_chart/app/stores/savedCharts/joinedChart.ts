@@ -163,7 +163,7 @@ export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joi
     if (lacks.there) return here.updateTime > there.updateTime ? ours : withTimes({ ...ours, ...later }, timesOf(here))
     return versionOf(there) > versionOf(here) ? theirs : ours
   }
-  // A version is a ms, and at least the first.
-  const end = Math.max(Math.min(there.updateTime, Math.floor(decisions.lacksSince) - 1), 1)
-  return { record: newest(), common: end }
+  // Up to right before the first change that is here alone. No version is below 1.
+  const upTo = Math.min(there.updateTime, Math.floor(decisions.lacksSince) - 1)
+  return { record: newest(), common: Math.max(upTo, 1) }
 }

@@ -37,10 +37,14 @@ export function useLook(panelName: () => string | undefined) {
 
   return {
     now,
-    /** Another chart is on show, or none. */
-    begin(isShown: boolean): void {
+    /** Another chart is on show. */
+    begin(): void {
       seen = undefined
-      if (isShown) seen = now()
+      seen = now()
+    },
+    /** Whatever is on show, none of it counts as changed. */
+    forget(): void {
+      seen = undefined
     },
     keep(look: Look): void {
       seen = look
@@ -63,7 +67,7 @@ function changedObjects(before: Look, now: Look): string[] {
 }
 
 /** Each device has a view of its own; the symbol is compared by its id. */
-const leftOut: readonly string[] = [...viewFields, 'stock', 'changeTimes']
+const leftOut: readonly string[] = [...viewFields, 'stock']
 
 function changedSettings(before: Look, now: Look): string[] {
   // The page's colours, and its dark mode, change without the chart's user.

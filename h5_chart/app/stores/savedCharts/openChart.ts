@@ -57,7 +57,7 @@ export function useOpenChart(
   /** The page shows a saved chart, or a new one. */
   function noteShown(record?: SyncRecord): void {
     shownVersion.value = record
-    look.begin(true)
+    look.begin()
     if (record) return
     const symbolId = currentPanel()?.stock?.symbolId
     begunFor.value = ownChartFor(symbolId, panelList.value) ? undefined : symbolId
@@ -148,7 +148,7 @@ export function useOpenChart(
     }
     if (things.size === 0) return false
     look.keep({ ...now })
-    // The page may show another symbol on a chart than the one that it was left with.
+    // The chart may have been left with another symbol than the page shows on it: it keeps that one.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
     // Another device may begin one as well, also when this one was deleted. In the small view, a symbol may have several.
@@ -202,7 +202,7 @@ export function useOpenChart(
     noteTouch,
     saveNow,
     /** The chart on show goes, and nothing of it is saved any more. */
-    letGoOfChart: () => look.begin(false),
+    letGoOfChart: look.forget,
     resetPanelData,
     shareChart,
   }

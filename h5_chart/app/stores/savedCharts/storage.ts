@@ -87,7 +87,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
   )
 }
 
-/** What another page of the app has stored. A guest may have that one. */
+/** What another page of the app has stored. Where a guest still has that page, the guest's charts don't go along yet. */
 export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false)
 
 /** Gives the page to a user, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` brings all. */
@@ -170,7 +170,7 @@ function storeNear(list: readonly SyncRecord[]): boolean {
   return write([...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])], left)
 }
 
-/** Letters are added, not joined: that would copy a million of them once more. */
+/** The text grows chart by chart: a list of texts, joined in the end, would copy a million letters once more. */
 function write(list: readonly SyncRecord[], left: readonly Entry[]): boolean {
   let text = ''
   for (const { owner, record } of [...list.map((record) => ({ owner: user, record })), ...left]) {
