@@ -4,7 +4,7 @@
  */
 import { answerTo, endOf, tableIn } from './database'
 
-/** A chart is told its `shareId` without a new version. */
+/** With the `shareId`: the service tells it later, and that makes no new version. */
 export type RowKey = readonly [owner: string, name: string, version: number, shareId: string]
 
 const openRows = tableIn('charts', 'charts')

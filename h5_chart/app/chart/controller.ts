@@ -73,7 +73,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.TOGGLE_MOUSE_CROSS]: (isOn) => {
       chart.crossOn = Boolean(isOn)
     },
-    [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => chart.noteTouch(Boolean(isMoving)),
+    [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => chart.noteMoving(Boolean(isMoving)),
     [webChart_msgType.RELOAD_DATA]: () => unlessFailed(reloadData()),
     [webChart_msgType.TOGGLE_FULL_SCREEN]: (fullType) => toggleFullScreen(Number(fullType)),
     [webChart_msgType.CALC_DRAWOBJ_ITEM]: (request) => {

@@ -72,9 +72,9 @@ export function usePagesAtEdges(getStockData: GetStockData) {
   const ends = [older, newer]
 
   watch(
-    () => chart.touchChart,
-    (isTouched) => {
-      if (isTouched) for (const end of ends) end.askSoon()
+    () => chart.isMoving,
+    (isMoving) => {
+      if (isMoving) for (const end of ends) end.askSoon()
     },
   )
   // Other bars are about to come.

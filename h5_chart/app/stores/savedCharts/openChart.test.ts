@@ -48,16 +48,16 @@ test('changes are saved together once the user pauses, and never while the chart
   expect(savedWidth()).toBe(5)
 
   changeWidth(6)
-  chart.noteTouch(true)
+  chart.noteMoving(true)
   vi.advanceTimersByTime(3000)
   expect(savedWidth()).toBe(5)
-  chart.noteTouch(false)
+  chart.noteMoving(false)
   vi.advanceTimersByTime(999)
   expect(savedWidth(), 'it may still coast').toBe(5)
   vi.advanceTimersByTime(1)
   expect(savedWidth()).toBe(6)
 
-  chart.noteTouch(true)
+  chart.noteMoving(true)
   changeWidth(7)
   vi.advanceTimersByTime(10_000)
   expect(savedWidth(), 'a finger that never lifts').toBe(7)
@@ -105,11 +105,11 @@ test('a line is stored while its user goes on scrolling, ten seconds after it wa
   const chart = useChartStore()
   changeWidth(3)
   for (let second = 1; second < 10; second++) {
-    chart.noteTouch(second % 2 === 1)
+    chart.noteMoving(second % 2 === 1)
     vi.advanceTimersByTime(second % 2 === 1 ? 1900 : 100)
   }
   expect(savedWidth()).toBeUndefined()
-  chart.noteTouch(true)
+  chart.noteMoving(true)
   vi.advanceTimersByTime(200)
   expect(savedWidth()).toBe(3)
 })

@@ -31,7 +31,8 @@ export function useOpenChart(
   const begunFor = ref<string>()
   /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
   const keptVersion = shallowRef<SyncRecord>()
-  const touchChart = ref(false)
+  /** A finger moves on the chart. */
+  const isMoving = ref(false)
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
@@ -100,12 +101,12 @@ export function useOpenChart(
     if (!waiting) return
     clearTimeout(waiting.timer)
     const left = waiting.since + longestWait - performance.now()
-    waiting.timer = setTimeout(saveNow, touchChart.value ? left : Math.min(left, saveDelay))
+    waiting.timer = setTimeout(saveNow, isMoving.value ? left : Math.min(left, saveDelay))
   }
 
-  function noteTouch(isMoving: boolean): void {
-    if (isMoving === touchChart.value) return
-    touchChart.value = isMoving
+  function noteMoving(moves: boolean): void {
+    if (moves === isMoving.value) return
+    isMoving.value = moves
     waitToSave()
   }
 
@@ -189,7 +190,7 @@ export function useOpenChart(
   return {
     ...userCharts,
     deleteChart,
-    touchChart,
+    isMoving,
     shownVersion,
     savedChart,
     arrivedChart,
@@ -199,7 +200,7 @@ export function useOpenChart(
     currentRecord,
     unsavedChanges,
     keepChange,
-    noteTouch,
+    noteMoving,
     saveNow,
     /** The chart on show goes, and nothing of it is saved any more. */
     letGoOfChart: look.forget,

@@ -76,14 +76,14 @@ let others: readonly Entry[] = []
  */
 function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): SyncRecord[] {
   const owners = [...(rows?.values() ?? []), ...entries.map(({ owner, record }) => [owner, record.name] as const)]
-  const taken = new Set(owners.flatMap(([owner, name]) => (owner === '' || owner === user ? [] : [name])))
-  const isHere = ({ owner, record }: Entry) =>
+  const taken = new Set(owners.filter(([owner]) => owner !== '' && owner !== user).map(([, name]) => name))
+  const isOwn = ({ owner, record }: Entry) =>
     owner === '' ? (takesGuests || user === '') && !taken.has(record.name) : owner === user
-  others = entries.filter((entry) => !isHere(entry))
-  const isLeft = ({ owner, record }: Entry) => !serverVersionsOf(owner).isDeleted(record.name, record)
-  const own = entries.filter((entry) => isHere(entry) && isLeft(entry))
+  others = entries.filter((entry) => !isOwn(entry))
+  const own = entries.filter(isOwn)
+  const left = own.filter(({ owner, record }) => !serverVersionsOf(owner).isDeleted(record.name, record))
   return joinLists(
-    own.map(({ owner, record }) => (owner === user ? record : { ...record, begun: record.panelInfo.stock?.symbolId })),
+    left.map(({ owner, record }) => (owner === user ? record : { ...record, begun: record.panelInfo.stock?.symbolId })),
   )
 }
 
