@@ -125,7 +125,7 @@ function joinSettings(here: SyncRecord, there: SyncRecord, decisions: Decisions)
   const records = { here, there }
   const { changeTimes: _, ...joined } = { ...there.panelInfo, ...here.panelInfo }
   for (const field of Object.keys(joined) as (keyof typeof joined)[]) {
-    // A view is one of the symbol's prices.
+    // What is in view are prices of the symbol: both come from the same side.
     const name = panelField((viewFields as readonly string[]).includes(field) ? 'stock' : field)
     const from = records[decisions.decide(thingOf(name))].panelInfo
     if (field in from) Object.assign(joined, { [field]: from[field] })
@@ -140,7 +140,8 @@ export interface Joined {
 }
 
 /**
- * `common` is the version that both sides last had alike: of what went by the hundred, only that tells whether both knew it.
+ * `common` is the version that both sides last had alike. Hundreds of deletions aren't named one by one: by this version a thing
+ * that one side lacks is known as deleted there, and not as new on the other.
  */
 export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joined {
   if (isSameVersion(here, there)) return { record: here, common: there.updateTime }
@@ -153,10 +154,11 @@ export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joi
   const shareId = share ? linkOf(here) || linkOf(there) : ''
   const linked = (record: SyncRecord) => (linkOf(record) === shareId ? record : { ...record, shareId })
   const ours = linked(here)
-  // Each device keeps its view.
+  // This device keeps its view, also of what another one has made.
   const theirs = linked({ ...there, panelInfo: { ...panelInfo, changeTimes: there.panelInfo.changeTimes } })
   const later = { updateTime: laterThan(here, there) }
 
+  /** A version that has more than the other one must be the later of both. */
   function newest(): SyncRecord {
     if (lacks.here && lacks.there) return withTimes({ ...theirs, panelInfo, drawList, share, ...later }, decisions)
     if (lacks.here) return theirs
