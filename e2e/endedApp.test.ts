@@ -115,6 +115,21 @@ test('what was just saved in two pages of the app is there after the phone has e
   expect(await recent()).toMatchObject([{ draw_icon_key: phoneEmoji }])
 })
 
+test('a local storage that is emptied under the page stays empty of charts, though the page stores something after that', async () => {
+  const drawn = await startApp()
+  await drawn.chart.addIndicators(macd)
+  await expect.poll(async () => (await drawn.chart.savedCharts()).length).toBe(1)
+  await drawn.app.close()
+  const { app, chart } = await startApp()
+  expect(await kindsOn(chart)).toContain(macd)
+  await chart.page.evaluate(() => localStorage.clear())
+  await choose(chart, { chartHeightLevel: 2 }, ray)
+  await app.close()
+  const next = await startApp()
+  await expect.poll(() => next.chart.store('chart')).toMatchObject({ awaitsOlderCharts: false, panelList: [] })
+  expect(await kindsOn(next.chart)).not.toContain(macd)
+})
+
 test('what a slow database brings back of the last minute joins what the server has brought by then', async () => {
   const served = async (): Promise<{ drawList: { type: number }[] }[]> =>
     (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList

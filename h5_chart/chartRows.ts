@@ -3,6 +3,7 @@
  * it is written, also when the phone ends the app, and there is room for all.
  */
 import { answerTo, endOf, tableIn } from './database'
+import { chartListKey } from './lastChanges'
 
 /** With the `shareId`: the service tells it later, and that makes no new version. */
 export type RowKey = readonly [owner: string, name: string, version: number, shareId: string]
@@ -10,8 +11,9 @@ export type RowKey = readonly [owner: string, name: string, version: number, sha
 const openRows = tableIn('charts', 'charts')
 
 async function askForKeys(): Promise<readonly RowKey[]> {
-  if (localStorage.length === 0) {
-    // Whoever empties it wants nothing to come back. A new user has nothing to wait for.
+  if (!(chartListKey in localStorage)) {
+    // Each page stores a list, also an empty one. Whoever empties the local storage wants nothing to come back, though the page
+    // may have stored something else since. A new user has nothing to wait for.
     openRows('readwrite').then(
       (rows) => rows.clear(),
       () => {},

@@ -88,6 +88,8 @@ export function isSameValue(a: unknown, b: unknown): boolean {
 
 /** A damaged list may have holes, or be none. */
 const pointsOf = ({ points }: DrawObj): DrawPoint[] => (Array.isArray(points) ? points.filter(Boolean) : [])
+const screenPlacesOf = ({ absolutePoints }: DrawObj) =>
+  pointsOf({ points: absolutePoints } as DrawObj).map(({ x, y }) => ({ x, y }))
 
 /**
  * Whether two records of an object say the same, but for what calculations and paints write into it. What only one of them has
@@ -95,11 +97,12 @@ const pointsOf = ({ points }: DrawObj): DrawPoint[] => (Array.isArray(points) ? 
  */
 export function isSameObject(a: DrawObj, b: DrawObj): boolean {
   const { fields = [], prices = [] } = factsOf(a).painted ?? {}
-  const left = ['dataKey', 'points', ...passingFields, ...fields]
+  const left = ['dataKey', 'points', 'absolutePoints', ...passingFields, ...fields]
   const isSameField = (field: string) =>
     !(field in b) || left.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
   const [points, others] = [pointsOf(a), pointsOf(b)]
   const isSamePlace = (point: DrawPoint, i: number) =>
     isSameValue(placeOf(point, !prices.includes(i)), placeOf(others[i], !prices.includes(i)))
-  return Object.keys(a).every(isSameField) && points.length === others.length && points.every(isSamePlace)
+  const areSamePlaces = points.length === others.length && points.every(isSamePlace)
+  return areSamePlaces && isSameValue(screenPlacesOf(a), screenPlacesOf(b)) && Object.keys(a).every(isSameField)
 }

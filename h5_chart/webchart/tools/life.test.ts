@@ -157,6 +157,7 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   const drawing = place(type)
   const placed = contentOf(drawing)
   const stood = standsAt(drawing)
+  expect(isSameObject(atRest(drawing), drawing), 'once it is saved, nobody has changed it').toBe(true)
 
   // Out and back again is no change.
   panel.magnet_type = magnetType.STRONG

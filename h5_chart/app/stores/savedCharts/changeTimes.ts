@@ -72,13 +72,14 @@ function readRecord(record: SyncRecord): ChangeTimes {
 /** When a user last changed a thing that is there, ms. */
 export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).things.get(thing)?.[0] ?? 0
 
-/** Where a chart was last seen: another symbol, or another period. */
-export const places: readonly string[] = [symbol, panelField('period')]
+/** Whether a thing only tells where the chart was last seen: the period, and the symbol unless its prices were adjusted. */
+export const isPlace = (thing: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
+  thing === panelField('period') || (thing === symbol && !panelInfo.adjustment)
 
 /** Whether a user has changed more on a chart than the place since one of its versions. */
 export function hasChangedSince(record: SyncRecord, version: number): boolean {
   const { since, things } = timesOf(record)
-  return since > version || [...things].some(([thing, [at]]) => at >= version + 1 && !places.includes(thing))
+  return since > version || [...things].some(([thing, [at]]) => at >= version + 1 && !isPlace(thing, record))
 }
 
 const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>

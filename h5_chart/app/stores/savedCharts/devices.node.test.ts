@@ -60,6 +60,12 @@ class Service {
     return answer
   }
 
+  /** Also what has arrived since its user deleted the chart elsewhere: nobody can tell that from what was there before. */
+  remove(name: string): void {
+    for (const drawing of this.charts.get(name)?.drawList ?? []) this.drawn.get(name)?.delete(drawing.name)
+    this.charts.delete(name)
+  }
+
   push(from: Device, data: PushedChart): void {
     if (!from.connection || from.isDeaf) return
     for (const device of this.devices) {
@@ -189,7 +195,7 @@ class Page extends Device {
           for (const record of userSyncLineList) this.service.charts.set(record.name, copy(record))
           return ''
         }),
-      closeUserChart: (name) => this.service.call(this, () => void this.service.charts.delete(name)),
+      closeUserChart: (name) => this.service.call(this, () => this.service.remove(name)),
       switchChartSync: () => Promise.resolve(),
     },
     line: () => ({
@@ -407,6 +413,7 @@ test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 
 
 test.each([
   ['has only looked at it in another period', 'period', 0],
+  ['has adjusted its prices', 'adjustment', 1],
   ['has drawn on it', 'line', 1],
 ] as const)('a chart is deleted while another device, which has no line, %s', async (_what, change, left) => {
   const service = new Service(chances(1))
@@ -419,6 +426,8 @@ test.each([
   Object.assign(tablet, { isAsleep: true, connection: 0 })
   if (change === 'period')
     tablet.save('A', { panelInfo: { period: 'M5' }, drawList: [line('a')] }, ['panelInfo.period'])
+  else if (change === 'adjustment')
+    tablet.save('A', { panelInfo: { period: 'H1', adjustment: 1 }, drawList: [line('a')] }, ['panelInfo.adjustment'])
   else tablet.save('A', { panelInfo: { period: 'H1' }, drawList: [line('a'), line('b')] }, ['b'])
   await pause()
   phone.remove('A')

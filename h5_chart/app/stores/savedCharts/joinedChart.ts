@@ -7,11 +7,11 @@ import type { ChangeTime, SyncRecord } from '../../records'
 import {
   type ChangeTimes,
   compareTimes,
+  isPlace,
   isSetting,
   laterThan,
   objectsOf,
   panelField,
-  places,
   sharing,
   thingOf,
   timesOf,
@@ -42,7 +42,7 @@ class Decisions {
   private readonly times: Readonly<Record<Side, ChangeTimes>>
 
   constructor(
-    here: SyncRecord,
+    private readonly here: SyncRecord,
     there: SyncRecord,
     private readonly common: number,
   ) {
@@ -74,7 +74,7 @@ class Decisions {
     const difference = compareTimes(here, there) || Number(hasHere) - Number(hasThere)
     if (difference > 0) {
       this.lacks.there = true
-      if (!places.includes(thing)) this.lacksSince = Math.min(this.lacksSince, Math.max(...here))
+      if (!isPlace(thing, this.here)) this.lacksSince = Math.min(this.lacksSince, Math.max(...here))
     }
     if (difference < 0) this.lacks.here = true
     this.note(thing, difference < 0 ? there : here)

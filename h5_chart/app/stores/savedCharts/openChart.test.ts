@@ -148,6 +148,11 @@ test('a chart is kept for what is on it and for adjusted prices, not for its per
     countAfter(() => Object.assign(panel, { adjustment: 1 })),
     'it belongs to what is shown',
   ).toBe(1)
+  chart.deleteChart('main')
+  expect(
+    countAfter(() => Object.assign(panel, { adjustment: 2 })),
+    'and begins a deleted chart anew',
+  ).toBe(1)
 })
 
 test('a shared chart that is deleted and drawn on again isn’t shared any more, and neither is the next user’s', async () => {

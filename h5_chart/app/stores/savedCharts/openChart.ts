@@ -10,7 +10,7 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { ownChartFor } from './beginning'
-import { changedChart, laterThan, nextVersion, places, sharing, symbolFields, symbolIn } from './changeTimes'
+import { changedChart, isPlace, laterThan, nextVersion, sharing, symbolFields, symbolIn } from './changeTimes'
 import { joinCharts, versionOf } from './joinedChart'
 import { useLook } from './look'
 import { useUserCharts } from './userCharts'
@@ -139,7 +139,7 @@ export function useOpenChart(
       things.add(sharing)
     } else if (!saved) {
       // A chart isn't kept for its symbol or its period alone.
-      if ([...things].every((thing) => places.includes(thing))) return false
+      if ([...things].every((thing) => isPlace(thing, now))) return false
       if (isFull() && !hasToGo.value) {
         noteRoom(false)
         return false

@@ -78,7 +78,7 @@ test('a chart that was begun goes up without a word of the database, but not at 
   onTestFinished(() => void vi.useRealTimers())
   silenceDatabase()
   // Of a new user, nothing would be asked there.
-  localStorage.setItem('deviceId', 'a')
+  localStorage.setItem('localChartList', '[]')
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
   const upload = vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('')
   Object.assign(useMainStore(), { uid: '1', token: 't' })

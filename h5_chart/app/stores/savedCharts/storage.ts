@@ -177,7 +177,7 @@ function write(list: readonly SyncRecord[], left: readonly Entry[]): boolean {
     text += `${text && ','}{"owner":${JSON.stringify(owner)},${textOf(record).slice(1)}`
   }
   text = `[${text}]`
-  if (text === (localStorage.getItem(chartListKey) ?? '[]')) return true
+  if (text === localStorage.getItem(chartListKey)) return true
   try {
     localStorage.setItem(chartListKey, text)
     return true
