@@ -217,13 +217,13 @@ test('what a guest has drawn stays in view at the sign-in, though a silent datab
   await expect.poll(drawn).toEqual([2])
 })
 
-test('two charts that were drawn in the small view without Sync stay two in full screen', async () => {
+test('charts that were drawn in full screen and in the small view without Sync stay apart in full screen', async () => {
   await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
   standin.control.delay({ path: list })
   const device = await Device.start()
   const { chart } = device
-  await chart.call('chartFullScreen', '{"fullType":0}')
-  for (const count of [1, 2]) {
+  for (const count of [1, 2, 3]) {
+    await chart.call('chartFullScreen', JSON.stringify({ fullType: count === 1 ? 1 : 0 }))
     await chart.openSymbol(gold)
     await chart.hasBars()
     await device.draw(350)
@@ -232,5 +232,5 @@ test('two charts that were drawn in the small view without Sync stay two in full
     await expect.poll(() => chart.store('chart')).toMatchObject({ chartSync: false })
   }
   await chart.call('chartFullScreen', '{"fullType":1}')
-  expect((await chart.savedCharts()).length).toBe(2)
+  expect((await chart.savedCharts()).length).toBe(3)
 })
