@@ -234,3 +234,20 @@ test('charts that were drawn in full screen and in the small view without Sync s
   await chart.call('chartFullScreen', '{"fullType":1}')
   expect((await chart.savedCharts()).length).toBe(3)
 })
+
+test('a chart that is drawn on after its user has deleted it stays apart from another one of its symbol', async () => {
+  const device = await Device.start()
+  const { chart } = device
+  const counts = async () => (await served()).map(({ drawList }) => drawList.length)
+  await device.draw(300)
+  await expect.poll(counts).toEqual([1])
+  await chart.call('chartFullScreen', '{"fullType":0}')
+  await chart.openSymbol(gold)
+  await chart.hasBars()
+  await device.draw(350)
+  await expect.poll(counts).toEqual([1, 1])
+  await chart.call('chartFullScreen', '{"fullType":1}')
+  await device.deleteChart(await chart.panelName())
+  await device.draw(400)
+  await expect.poll(counts).toEqual([2, 1])
+})

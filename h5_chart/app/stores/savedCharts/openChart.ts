@@ -27,7 +27,7 @@ export function useOpenChart(
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const look = useLook(() => panelData.panelName)
-  /** The symbol of a new chart, if its user may turn out to have another one for it. */
+  /** The symbol of the chart on show, unless its user is known to have another one for it. */
   const begunFor = ref<string>()
   /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
   const keptVersion = shallowRef<SyncRecord>()
@@ -58,9 +58,14 @@ export function useOpenChart(
   function noteShown(record?: SyncRecord): void {
     shownVersion.value = record
     look.begin(true)
-    if (record) return
+    noteBeginning()
+  }
+
+  /** What is drawn from now on may begin a chart, also when the one on show was deleted. */
+  function noteBeginning(): void {
     const symbolId = currentPanel()?.stock?.symbolId
-    begunFor.value = ownChartFor(symbolId, panelList.value) ? undefined : symbolId
+    const others = panelList.value.filter((other) => other !== savedChart.value)
+    begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
 
   /** The chart on show as a record. */
@@ -151,9 +156,8 @@ export function useOpenChart(
     // The page may show another symbol on a chart than the one that it was left with.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    // Another device may begin one as well, also when this one was deleted. In the small view, a symbol may have several.
-    const symbolId = before ? now.panelInfo.stock?.symbolId : begunFor.value
-    const begun = saved ? saved.begun : fullStatus.value > 0 ? symbolId : undefined
+    // Another device may begin one as well. In the small view, a symbol may have several.
+    const begun = saved ? saved.begun : fullStatus.value > 0 ? begunFor.value : undefined
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
@@ -182,7 +186,10 @@ export function useOpenChart(
   }
 
   function deleteChart(name: string): Promise<void> {
-    if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
+    if (shownVersion.value?.name === name) {
+      keptVersion.value = shownVersion.value
+      noteBeginning()
+    }
     return userCharts.deleteChart(name)
   }
 
