@@ -235,19 +235,36 @@ test('charts that were drawn in full screen and in the small view without Sync s
   expect((await chart.savedCharts()).length).toBe(3)
 })
 
-test('a chart that is drawn on after its user has deleted it stays apart from another one of its symbol', async () => {
-  const device = await Device.start()
-  const { chart } = device
-  const counts = async () => (await served()).map(({ drawList }) => drawList.length)
-  await device.draw(300)
-  await expect.poll(counts).toEqual([1])
-  await chart.call('chartFullScreen', '{"fullType":0}')
-  await chart.openSymbol(gold)
-  await chart.hasBars()
-  await device.draw(350)
-  await expect.poll(counts).toEqual([1, 1])
-  await chart.call('chartFullScreen', '{"fullType":1}')
-  await device.deleteChart(await chart.panelName())
-  await device.draw(400)
-  await expect.poll(counts).toEqual([2, 1])
-})
+const revivals = {
+  async 'after it was deleted here'(device: Device, _: Device, name: string): Promise<void> {
+    await device.deleteChart(name)
+    await device.draw(400)
+  },
+  async 'right before it was deleted elsewhere'(device: Device, other: Device, name: string): Promise<void> {
+    await device.draw(400)
+    await other.deleteChart(name)
+  },
+  async 'without a line, while it was deleted elsewhere'(device: Device, other: Device, name: string): Promise<void> {
+    await device.sleep()
+    await device.draw(400)
+    const drawn = async () => (await device.chart.savedCharts()).map(({ record }) => Object(record).drawList.length)
+    await expect.poll(drawn).toEqual([2, 1])
+    await other.deleteChart(name)
+    await device.wake()
+  },
+}
+
+test.each(Object.entries(revivals))(
+  'a chart that is drawn on %s stays apart from another one of its symbol',
+  async (_, revive) => {
+    const [first, second] = await startTwo()
+    const { chart } = second
+    await chart.call('chartFullScreen', '{"fullType":0}')
+    await chart.openSymbol(gold)
+    await chart.hasBars()
+    await second.draw(350)
+    await expect.poll(async () => (await first.chart.savedCharts()).length).toBe(2)
+    await revive(first, second, await first.chart.panelName())
+    await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([2, 1])
+  },
+)

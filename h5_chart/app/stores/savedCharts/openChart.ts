@@ -2,7 +2,7 @@
  * The chart on show, as a saved one: what its user changes on it becomes a new version among the user's charts, and what another
  * device has made of it waits until the page can show it.
  */
-import { computed, type Ref, ref, shallowRef } from 'vue'
+import { computed, type Ref, ref, shallowRef, watch } from 'vue'
 import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import type { useChartPeriods } from '../chartPeriods'
@@ -61,12 +61,14 @@ export function useOpenChart(
     noteBeginning()
   }
 
-  /** What is drawn from now on may begin a chart, also when the one on show was deleted. */
+  /** What is drawn from now on may begin a chart, also when the one on show is deleted. */
   function noteBeginning(): void {
     const symbolId = currentPanel()?.stock?.symbolId
     const others = panelList.value.filter((other) => other !== savedChart.value)
     begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
+  // One that has just come may take over the chart on show at once.
+  watch(panelList, () => savedChart.value && noteBeginning(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
@@ -186,10 +188,7 @@ export function useOpenChart(
   }
 
   function deleteChart(name: string): Promise<void> {
-    if (shownVersion.value?.name === name) {
-      keptVersion.value = shownVersion.value
-      noteBeginning()
-    }
+    if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
     return userCharts.deleteChart(name)
   }
 
