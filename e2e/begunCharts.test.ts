@@ -217,13 +217,13 @@ test('what a guest has drawn stays in view at the sign-in, though a silent datab
   await expect.poll(drawn).toEqual([2])
 })
 
-test('two charts that were drawn in the small view without Sync stay two in full screen', async () => {
+test('charts that were drawn in full screen and in the small view without Sync stay apart in full screen', async () => {
   await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
   standin.control.delay({ path: list })
   const device = await Device.start()
   const { chart } = device
-  await chart.call('chartFullScreen', '{"fullType":0}')
-  for (const count of [1, 2]) {
+  for (const count of [1, 2, 3]) {
+    await chart.call('chartFullScreen', JSON.stringify({ fullType: count === 1 ? 1 : 0 }))
     await chart.openSymbol(gold)
     await chart.hasBars()
     await device.draw(350)
@@ -232,5 +232,39 @@ test('two charts that were drawn in the small view without Sync stay two in full
     await expect.poll(() => chart.store('chart')).toMatchObject({ chartSync: false })
   }
   await chart.call('chartFullScreen', '{"fullType":1}')
-  expect((await chart.savedCharts()).length).toBe(2)
+  expect((await chart.savedCharts()).length).toBe(3)
 })
+
+const revivals = {
+  async 'after it was deleted here'(device: Device, _: Device, name: string): Promise<void> {
+    await device.deleteChart(name)
+    await device.draw(400)
+  },
+  async 'right before it was deleted elsewhere'(device: Device, other: Device, name: string): Promise<void> {
+    await device.draw(400)
+    await other.deleteChart(name)
+  },
+  async 'without a line, while it was deleted elsewhere'(device: Device, other: Device, name: string): Promise<void> {
+    await device.sleep()
+    await device.draw(400)
+    const drawn = async () => (await device.chart.savedCharts()).map(({ record }) => Object(record).drawList.length)
+    await expect.poll(drawn).toEqual([2, 1])
+    await other.deleteChart(name)
+    await device.wake()
+  },
+}
+
+test.each(Object.entries(revivals))(
+  'a chart that is drawn on %s stays apart from another one of its symbol',
+  async (_, revive) => {
+    const [first, second] = await startTwo()
+    const { chart } = second
+    await chart.call('chartFullScreen', '{"fullType":0}')
+    await chart.openSymbol(gold)
+    await chart.hasBars()
+    await second.draw(350)
+    await expect.poll(async () => (await first.chart.savedCharts()).length).toBe(2)
+    await revive(first, second, await first.chart.panelName())
+    await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([2, 1])
+  },
+)

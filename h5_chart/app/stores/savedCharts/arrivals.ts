@@ -71,7 +71,8 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, versions: () =>
     const own = charts().find((record) => record.name === name)
     // One that isn't here may be in a list that is on its way.
     versions().noteDeleted({ name, updateTime: Math.abs(versions().all()[name] ?? 1) })
-    const left = own && !versions().isDeleted(name, own) ? [withoutSharing(own)] : []
+    // Its user knows it, and others of its symbol, as charts apart.
+    const left = own && !versions().isDeleted(name, own) ? [{ ...withoutSharing(own), begun: undefined }] : []
     if (left.length > 0) versions().note([[name]])
     setCharts(charts().flatMap((record) => (record === own ? left : record)))
     return left.length > 0

@@ -2,7 +2,7 @@
  * The chart on show, as a saved one: what its user changes on it becomes a new version among the user's charts, and what another
  * device has made of it waits until the page can show it.
  */
-import { computed, type Ref, ref, shallowRef } from 'vue'
+import { computed, type Ref, ref, shallowRef, watch } from 'vue'
 import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import type { useChartPeriods } from '../chartPeriods'
@@ -27,7 +27,7 @@ export function useOpenChart(
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const look = useLook(() => panelData.panelName)
-  /** The symbol of a new chart, if its user may turn out to have another one for it. */
+  /** The symbol of the chart on show, unless its user is known to have another one for it. */
   const begunFor = ref<string>()
   /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
   const keptVersion = shallowRef<SyncRecord>()
@@ -59,10 +59,17 @@ export function useOpenChart(
   function noteShown(record?: SyncRecord): void {
     shownVersion.value = record
     look.begin()
-    if (record) return
-    const symbolId = currentPanel()?.stock?.symbolId
-    begunFor.value = ownChartFor(symbolId, panelList.value) ? undefined : symbolId
+    noteBeginning()
   }
+
+  /** What is drawn from now on may begin a chart, also when the one on show is deleted. */
+  function noteBeginning(): void {
+    const symbolId = currentPanel()?.stock?.symbolId
+    const others = panelList.value.filter((other) => other !== savedChart.value)
+    begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
+  }
+  // One that has just come may take over the chart on show at once.
+  watch(panelList, () => savedChart.value && noteBeginning(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
@@ -152,9 +159,8 @@ export function useOpenChart(
     // The chart may have been left with another symbol than the page shows on it: it keeps that one.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
-    // Another device may begin one as well, also when this one was deleted. In the small view, a symbol may have several.
-    const symbolId = before ? now.panelInfo.stock?.symbolId : begunFor.value
-    const begun = saved ? saved.begun : fullStatus.value > 0 ? symbolId : undefined
+    // Another device may begin one as well. In the small view, a symbol may have several.
+    const begun = saved ? saved.begun : fullStatus.value > 0 ? begunFor.value : undefined
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown

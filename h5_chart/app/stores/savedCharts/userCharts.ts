@@ -57,7 +57,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   function joinBegun(list: SyncRecord[]): SyncRecord[] {
     let joined = list
     for (const record of fullStatus.value && areChartsKnown.value ? list.filter(isBegun) : []) {
-      const others = joined.filter((other) => !isBegun(other))
+      const others = joined.filter(({ name }) => versions().get(name))
       const own = savedChartFor(record.begun, others)
       if (!own) continue
       dropBegun(record)
