@@ -84,7 +84,7 @@ test('a tick and a tap there', () => {
 test('a save there, which waits until the chart stands still', () => {
   const chart = useChartStore()
   chart.panelData.panelName = 'main'
-  chart.noteShown()
+  chart.noteOpened()
   const [drawing] = _drawObjArray.filter(({ type }) => type === T.SLASH)
   const timeOfSave = () =>
     fastestTime(

@@ -126,7 +126,7 @@ test('a local storage that is emptied under the page stays empty of charts, thou
   await choose(chart, { chartHeightLevel: 2 }, ray)
   await app.close()
   const next = await startApp()
-  await expect.poll(() => next.chart.store('chart')).toMatchObject({ awaitsOlderCharts: false, panelList: [] })
+  expect(await next.chart.savedCharts()).toEqual([])
   expect(await kindsOn(next.chart)).not.toContain(macd)
 })
 

@@ -40,7 +40,7 @@ export function useOpening(getStockData: GetStockData) {
     const cur_utc = chart.curUtc?.value
     const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
     webChart_CreateKLineDrawObj(panel)
-    chart.noteShown()
+    chart.noteOpened()
     return panel
   }
 

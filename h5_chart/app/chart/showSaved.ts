@@ -52,7 +52,7 @@ export function createSavedPanel(record: SyncRecord): _PanelParam {
   const panel = webChart_CreatePanelParam(name, { ...lookOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
   webChart_InitDraw(structuredClone(drawList), name, true)
-  chart.noteShown(record)
+  chart.noteOpened(record)
   return panel
 }
 
@@ -86,7 +86,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     Object.assign(panel, omitKeys(lookOf(record), [...viewFields, ...ownFields]))
     followPanel(panel)
     const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
-    chart.noteShown(record)
+    chart.noteOpened(record)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)

@@ -191,7 +191,7 @@ const changes: Readonly<Record<string, () => unknown>> = {
     const diff = { from: { type: 1 }, to: { type: 3 } }
     changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
     webChart_refresh_now(panel)
-    useChartStore().noteShown()
+    useChartStore().noteOpened()
     byHost(HISTORY_EVENTS.CHANGE_FOOT_PRINT, { diff, changeRequestOption: false })
   },
   'several indicators at once': () => {
@@ -234,7 +234,7 @@ test.each(Object.entries({ ...changes, ...ownBusiness }))(
   '%s is a change for other devices, or none, as it is done, undone and done again',
   async (name, act) => {
     const chart = useChartStore()
-    chart.noteShown()
+    chart.noteOpened()
     await act()
     webChart_refresh_now(panel)
     await nextTask()

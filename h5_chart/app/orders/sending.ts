@@ -10,7 +10,7 @@ import { ordersLeft, settle, until } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import type { OrderRequest } from '../trading/opening'
-import { noteChange, readingTime } from '../widgets/costlyTap'
+import { noteNewTrade, readingTime } from '../widgets/costlyTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
 const userNow = () => String(useMainStore().uid)
@@ -37,7 +37,7 @@ async function follow(order: Promise<OrderRecord>, orderType: number, account: s
     clearTimeout(timer)
     late.delete(account)
     // Nobody has seen yet what became of it. On another account nothing has changed.
-    if (account === accountNow()) noteChange()
+    if (account === accountNow()) noteNewTrade()
     setTimeout(() => busy.delete(account), readingTime)
     await until(() => userNow() === user)
   }

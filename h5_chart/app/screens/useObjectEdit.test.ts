@@ -231,7 +231,7 @@ test('what is only tried out is in no saved chart, and is told to no other devic
   const lineWidth = Number(line.lineWidth)
   const chart = useChartStore()
   chart.panelData.panelName = 'main'
-  chart.noteShown()
+  chart.noteOpened()
   for (const [end, kept, names] of [
     ['cancel', lineWidth, []],
     ['save', lineWidth + 1, [line.name]],

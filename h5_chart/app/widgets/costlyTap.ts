@@ -36,7 +36,7 @@ let changedAt = Number.NEGATIVE_INFINITY
 let dropOlderChange = () => {}
 
 /** Says that a tap would now trade something else than the trader has seen: other lots, another symbol, a second time. */
-export function noteChange(): void {
+export function noteNewTrade(): void {
   changedAt = Number.POSITIVE_INFINITY
   dropOlderChange()
   dropOlderChange = onceShown((time) => {
@@ -192,7 +192,7 @@ addEventListener('transitionrun', noteCovers, true)
 // A frame grows with the window, and what stands at its end moves within it.
 addEventListener('resize', noteCovers)
 // The host has screens of its own that cover the page.
-document.addEventListener('visibilitychange', noteChange)
+document.addEventListener('visibilitychange', noteNewTrade)
 
 export const vCostly: Directive<HTMLElement, void> = {
   // Older browsers call listeners in the order in which they came: this one is before the component's own.
@@ -202,7 +202,7 @@ export const vCostly: Directive<HTMLElement, void> = {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       const sheet = sheetBeside(control)
       if (sheet) {
-        noteChange()
+        noteNewTrade()
         // A dialog lies over all of them.
         if (openDialogs.value === 0) sheet.close()
       }

@@ -20,7 +20,7 @@ beforeEach(() => {
   const panel = addPanel('main')
   _drawObjArray.push(createNewDrawingObj(webChart_ToolType.SLASH, panel))
   useChartStore().panelData.panelName = 'main'
-  useChartStore().noteShown()
+  useChartStore().noteOpened()
 })
 afterEach(() => {
   vi.useRealTimers()

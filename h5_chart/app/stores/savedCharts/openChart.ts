@@ -36,8 +36,9 @@ export function useOpenChart(
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
-  const { isFull, noteRoom, trySending, ...userCharts } = useUserCharts(fullStatus)
-  const { panelList, setPanelList, chartSync, sendChanges } = userCharts
+  const { isFull, noteRoom, awaitsOlderCharts, setPanelList, sendChanges, trySending, ...userCharts } =
+    useUserCharts(fullStatus)
+  const { panelList, chartSync } = userCharts
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
     shownVersion.value?.name === record.name && versionOf(shownVersion.value) === versionOf(record)
@@ -56,7 +57,7 @@ export function useOpenChart(
   })
 
   /** The page shows a saved chart, or a new one. */
-  function noteShown(record?: SyncRecord): void {
+  function noteOpened(record?: SyncRecord): void {
     shownVersion.value = record
     look.begin()
     noteBeginning()
@@ -201,7 +202,7 @@ export function useOpenChart(
     savedChart,
     arrivedChart,
     hasToGo,
-    noteShown,
+    noteOpened,
     noteSymbol: look.keepSymbol,
     currentRecord,
     unsavedChanges,

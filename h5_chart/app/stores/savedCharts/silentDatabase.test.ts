@@ -1,13 +1,16 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { reactive, ref } from 'vue'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
-import { useChartStore } from '../chart'
+import { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { useUserCharts } from './userCharts'
 
 const chart = (name: string, updateTime = 1) =>
   ({ name, panelInfo: {}, source: 'x'.repeat(700_000), updateTime }) as SyncRecord
+const openPage = () => reactive(useUserCharts(ref(FullType.NONE)))
 const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 
 /** From now on the database answers nobody, until the test lets it. */
@@ -39,7 +42,7 @@ test('a slow database holds up no start and loses nothing, and its charts come w
   await readOlderCharts()
   await storeCharts([chart('a', 3), chart('b', 2), chart('c')])
   const answer = silenceDatabase()
-  const page = useChartStore()
+  const page = openPage()
   await page.openUserCharts()
   expect(names(page.panelList)).toEqual(['a', 'b'])
   page.setPanelList([chart('new', 4), ...page.panelList])
@@ -60,7 +63,7 @@ test('while the database is silent, nobody sees the charts of others, and a gues
   // The phone ends the app before the local storage has reached the disk.
   localStorage.setItem('localChartList', disk.localChartList)
   const answer = silenceDatabase()
-  const page = useChartStore()
+  const page = openPage()
   Object.assign(useMainStore(), { uid: '2', token: 't' })
   await page.openUserCharts()
   expect(names(page.panelList)).toEqual([])
@@ -82,7 +85,7 @@ test('a chart that was begun goes up without a word of the database, but not at 
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
   const upload = vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('')
   Object.assign(useMainStore(), { uid: '1', token: 't' })
-  const page = useChartStore()
+  const page = openPage()
   page.openUserCharts()
   page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begun: '5625' } as SyncRecord])
   page.sendChanges()
