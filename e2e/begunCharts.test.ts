@@ -204,7 +204,7 @@ test('what a guest has drawn stays in view at the sign-in, though a silent datab
   const context = await browser.newContext(phone)
   await context.addInitScript(() => {
     IDBFactory.prototype.open = () => Object({})
-    if (origin !== 'null') localStorage.setItem('lastChange', '1')
+    if (origin !== 'null') localStorage.setItem('localChartList', '[]')
   })
   const device = await Device.start({ context, visitor: guest })
   await device.draw(300)
