@@ -57,6 +57,15 @@ async function isKnownToHaveFailed() {
   expect(await positions()).toBe(0)
 }
 
+/** The order is carried out, and the page gets neither its answer nor a push. Gives the account so many positions. */
+async function buyUnheard(count: number): Promise<void> {
+  await holdClock()
+  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+  standin.control.cut({ socket: 'quote' })
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(count)
+}
+
 test('an order that was carried out is a success, whatever became of its answer', async () => {
   // The browser itself asks again when a kept connection breaks: once more, not more often.
   for (const times of [1, 2]) {
@@ -67,12 +76,7 @@ test('an order that was carried out is a success, whatever became of its answer'
     await expect.poll(() => buy().isEnabled()).toBe(true)
   }
 
-  // Neither answer nor push.
-  await holdClock()
-  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  standin.control.cut({ socket: 'quote' })
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(3)
+  await buyUnheard(3)
   await pass(14)
   expect([await buy().isEnabled(), told.length]).toEqual([false, 2])
   // It holds up this account alone.
@@ -104,11 +108,7 @@ test('an order without answer and push is found, also when another account has h
   await change(own)
   await expect.poll(() => buy().isEnabled()).toBe(true)
   await isOpen()
-  await holdClock()
-  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  standin.control.cut({ socket: 'quote' })
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(1)
+  await buyUnheard(1)
   await pass(16)
   await expect.poll(() => told).toEqual([0, 0])
 })

@@ -195,9 +195,8 @@ export function useExchange(around: Surroundings) {
   /** The push connection stands again. What was told meanwhile was missed, and what went up before may have been told to nobody. */
   async function lineIsOpen(): Promise<void> {
     if (!talk.hasServer) return
-    const unheard = charts().filter(
-      (record) => performance.now() - (toldAt.get(record) ?? Number.NaN) < longestDeafness,
-    )
+    const deafSince = performance.now() - longestDeafness
+    const unheard = charts().filter((record) => (toldAt.get(record) ?? Number.NEGATIVE_INFINITY) > deafSince)
     await learnCharts()
     const isServed = (record: SyncRecord) => talk.versions.get(record.name) === record.updateTime
     if (chartSync.value) for (const record of charts()) if (unheard.includes(record) && isServed(record)) tell(record)
