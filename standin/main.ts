@@ -20,6 +20,8 @@ async function liveChart(server: Server): Promise<Middleware> {
     base: '/chart/',
     appType: 'mpa',
     clearScreen: false,
+    // All that any screen imports is prepared at once: what is found later starts the page anew under its user's hands.
+    optimizeDeps: { entries: ['index.html', '**/*.vue'] },
     server: { middlewareMode: true, hmr: { server }, watch: { ignored: ['**/*.test.ts', '**/testing/**'] } },
     plugins: [{ name: 'host-bridge', transformIndexHtml: () => [bridgeTag] }],
   })
@@ -37,7 +39,12 @@ async function startAt(port: number) {
       onRefusal: (refusal) => console.log(`Refused: ${refusal}`),
     })
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port >= usualPort + 100) throw error
+    const { code } = error as NodeJS.ErrnoException
+    if (code === 'ERR_SOCKET_BAD_PORT') {
+      console.error('A port is a number up to 65535.')
+      process.exit(1)
+    }
+    if (code !== 'EADDRINUSE') throw error
     console.log(`Port ${port} is in use, trying ${port + 1}.`)
     return startAt(port + 1)
   }

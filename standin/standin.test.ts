@@ -236,8 +236,8 @@ test('a review counts each order once, also when messages come again and late', 
   const standin = await start()
   const ask = async (what: string, body: object) => (await call(standin, trader, what, body)).data
   const account = { accountNum: 1, depositCurrency: 'USD', initFund: 1000, lever: 1, stopOutLevel: 50, commissions: 0 }
-  const terms = { reviewMode: 1, commissionsCurrency: 'USD', spreads: 0, profitLossCurrency: 'USD', exType: 1 }
-  const range = { startTime: 0, endTime: 1, symbolId: '5625' }
+  const terms = { reviewMode: 2, commissionsCurrency: 'USD', spreads: 0, profitLossCurrency: 'USD', exType: 1 }
+  const range = { startTime: 0, endTime: 30 * 86_400_000, symbolId: '5625' }
   const reviewId = await ask('POST /review/addViewInfo', { ...account, ...terms, ...range })
   const order = { reviewId, orderId: 10_001, orderType: 0, orderStatus: 5, ticket: 1 }
   const closing = { reviewId, updateList: [{ ...order, orderStatus: 9, totalProfit: -3457 }], addList: [] }
@@ -249,8 +249,9 @@ test('a review counts each order once, also when messages come again and late', 
   ] as const) {
     await ask(what, body)
   }
-  const result = await ask('POST /review/finish', { reviewId, reviewEndTime: 1, duration: 1 })
-  expect(result).toMatchObject({ profitLoss: -3457, numberOfTransactions: 1 })
+  const result = await ask('POST /review/finish', { reviewId, reviewEndTime: range.endTime, duration: 1 })
+  // Nobody else in an exam of a month has lost so much.
+  expect(result).toMatchObject({ profitLoss: -3457, numberOfTransactions: 1, ranking: 46, beyond: 0 })
 })
 
 test('the tick socket sends what the bars hold, however fast the clock runs', async () => {

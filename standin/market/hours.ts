@@ -30,6 +30,8 @@ interface OpenTime {
 
 export const dayLength = 86_400_000
 
+export const yearOf = (time: number) => new Date(time).getUTCFullYear()
+
 /** 2130 → 1290. */
 export const minutesOf = (hhmm: number) => Math.floor(hhmm / 100) * 60 + (hhmm % 100)
 

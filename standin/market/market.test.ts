@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lastTick, type MarketBar, marketStatus, pageOf, statusOf, ticksBetween } from './market'
+import { adjusted, lastTick, type MarketBar, marketStatus, pageOf, statusOf, ticksBetween } from './market'
 import { BarSum } from './prices'
 import { type Period, unit } from './slots'
 import { type MarketSymbol, symbols } from './symbols'
@@ -54,6 +54,14 @@ test.each([
     expect(inside.length).toBeGreaterThan(1)
     expect(together(inside)).toEqual({ ...bar })
   }
+})
+
+test('adjusted prices of a share are the real ones of this year, and lower by the dividends before it', () => {
+  const share = symbolOf('HRBR')
+  const now = at('2026-03-18T14:07:21')
+  const closes = (symbol: MarketSymbol) => newest(symbol, 'MN1', now, 16).map(({ bar }) => bar.close)
+  const ratios = closes(adjusted(share, now)).map((close, i) => Number((close / closes(share)[i]).toFixed(2)))
+  expect(ratios).toEqual([...Array(3).fill(1), ...Array(12).fill(0.97), 0.94])
 })
 
 test('live ticks end in the bars that a later page shows, and carry the totals of their day', () => {

@@ -3,7 +3,7 @@
  * is worked out from the symbol and the time, so that pages, quotes and live ticks can't disagree.
  */
 import { remembered } from '../remembered'
-import { dayAt, dayLength, instantOf, isTradingDay, minutesOf, neighbour, openTimesOf } from './hours'
+import { dayAt, dayLength, instantOf, isTradingDay, minutesOf, neighbour, openTimesOf, yearOf } from './hours'
 import { type Bar, BarSum, Prices } from './prices'
 import {
   isWithinDay,
@@ -52,9 +52,12 @@ export const marketStatus = { closed: 2, open: 1, preMarket: 6, afterMarket: 10,
 
 const prices = new Map<string, Prices>()
 
-const pricesOf = (symbol: MarketSymbol) => remembered(prices, symbol.id, () => new Prices(symbol))
+const pricesOf = (symbol: MarketSymbol) =>
+  remembered(prices, `${symbol.id} ${symbol.adjustedTo}`, () => new Prices(symbol))
 
-const yearOf = (time: number) => new Date(time).getUTCFullYear()
+/** The symbol with adjusted prices, which show what a share has earned: older ones are lower by the dividends since. */
+export const adjusted = (symbol: MarketSymbol, now: number): MarketSymbol =>
+  symbol.dividend ? { ...symbol, adjustedTo: yearOf(now) } : symbol
 
 /** The first trading day; a symbol that is always new has its first one tomorrow. */
 const firstDayOf = (symbol: MarketSymbol, now: number) =>

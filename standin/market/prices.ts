@@ -5,7 +5,7 @@
  */
 import { remembered } from '../remembered'
 import { bell, chanceFrom, drift, mix } from './chance'
-import { dayLength, neighbour, secondsOf } from './hours'
+import { dayLength, neighbour, secondsOf, yearOf } from './hours'
 import type { MarketSymbol } from './symbols'
 
 /** Prices in points of the last decimal, turnover in whole units of money. */
@@ -105,9 +105,11 @@ export class Prices {
   }
 
   private closeOf(day: number): number {
-    const { price, digits, volatility, growth } = this.symbol
+    const { price, digits, volatility, growth, dividend = 0, adjustedTo } = this.symbol
     const wandered = drift(this.seed, day) - this.driftAtPriceDate
-    return Math.round(price * 10 ** digits * Math.exp((growth * (day - priceDate)) / 365 + volatility * wandered))
+    const paidSince = adjustedTo ? adjustedTo - yearOf(day * dayLength) : 0
+    const points = price * 10 ** digits * (1 - dividend) ** paidSince
+    return Math.round(points * Math.exp((growth * (day - priceDate)) / 365 + volatility * wandered))
   }
 }
 

@@ -21,6 +21,10 @@ export interface MarketSymbol {
   readonly hours: Hours
   /** First trading date. */
   readonly since: number
+  /** Paid at the turn of each year, as a part of the price. */
+  readonly dividend?: number
+  /** Prices are adjusted for the dividends that were paid up to this year. */
+  readonly adjustedTo?: number
   /** "unsupported": the services know the name alone. "new": trades from tomorrow on, whatever day it is. */
   readonly state?: 'unsupported' | 'new'
 }
@@ -61,7 +65,7 @@ const chicagoDay: Hours = { zone: 'America/Chicago', trade: weekly(1, 5, session
 const forex = { type: 1, category: 'forex', contractSize: 100_000, hours: serverAllDay, growth: 0 }
 const metal = { type: 10, category: 'commodity', profitCurrency: 'USD' }
 const crypto = { type: 3, category: 'crypto', contractSize: 1, profitCurrency: 'USD', hours: aroundTheClock }
-const stock = { type: 5, category: 'stock', contractSize: 1, digits: 2 }
+const stock = { type: 5, category: 'stock', contractSize: 1, digits: 2, dividend: 0.03 }
 
 export const symbols: readonly MarketSymbol[] = [
   {

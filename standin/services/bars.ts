@@ -4,7 +4,7 @@ import { lastTick, type MarketBar, pageOf, type Tick } from '../market/market'
 import { type Period, type Unit, unit } from '../market/slots'
 import type { MarketSymbol } from '../market/symbols'
 import { Refusal } from '../refusal'
-import { type Calls, symbolOf } from './calls'
+import { type Calls, pricedSymbolOf } from './calls'
 import { bothPrices, price, rate, seconds } from './values'
 
 export const noBars = () => new Refusal('There are no bars in this period.', '1006804')
@@ -38,6 +38,7 @@ interface BarRequest {
   readonly periodNum: number
   readonly size: number
   readonly symbolId: string
+  readonly exType?: 0 | 1
   readonly type: 0 | 1
 }
 
@@ -45,7 +46,7 @@ function findBars(request: BarRequest, time: number, now: number) {
   const { peiod, period: again, periodNum, size, type } = request
   if (peiod !== again) throw new Refusal('"peiod" and "period" name two different units.')
   if (size < 1 || size > 1001) throw new Refusal('A page has 1 to 1000 bars.')
-  const symbol = symbolOf(request.symbolId)
+  const symbol = pricedSymbolOf(request.symbolId, request.exType, now)
   if (symbol.state === 'unsupported') throw new Refusal('This symbol is not supported.', '1006805')
   const period = periodOf(peiod, periodNum)
   const bars = pageOf(symbol, { period, direction: type === 0 ? 'older' : 'newer', time, size, now })

@@ -1,5 +1,6 @@
 /** What the services' calls have in common: what a call gets to see, and how it finds the user and the symbol. */
 import type { Clock } from '../clock'
+import { adjusted } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import { Refusal } from '../refusal'
 import type { Session } from '../session'
@@ -39,3 +40,7 @@ export function symbolOf(id: string): MarketSymbol {
   if (!symbol) throw new Refusal(`No symbol has the id ${id}.`, '1006805')
   return symbol
 }
+
+/** The symbol with the prices that a chart asks for: as they were, or adjusted. */
+export const pricedSymbolOf = (id: string, exType: number | undefined, now: number): MarketSymbol =>
+  exType ? adjusted(symbolOf(id), now) : symbolOf(id)

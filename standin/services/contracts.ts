@@ -23,12 +23,8 @@ function weekOf({ trade, preMarket, afterMarket }: Hours) {
   return Object.fromEntries(days.map((day, i) => [weekdays[i], day]))
 }
 
-const marginRates = (rate: number) => ({
-  initBuy: rate,
-  initSell: rate,
-  maintenanceBuy: rate / 2,
-  maintenanceSell: rate / 2,
-})
+/** By these an account's leverage holds as it stands: at 1:400, a lot of 100,000 euros takes 250 of them. */
+const marginRates = { initBuy: 1, initSell: 1, maintenanceBuy: 1, maintenanceSell: 1 }
 
 export function contractOf(symbol: MarketSymbol) {
   const { hours } = symbol
@@ -84,9 +80,9 @@ export function contractOf(symbol: MarketSymbol) {
     swapLong: -3.2,
     swapShort: 0.8,
     swapCoefficient: 1,
-    market: marginRates(0.01),
-    limit: marginRates(0.01),
-    stop: marginRates(0.01),
+    market: marginRates,
+    limit: marginRates,
+    stop: marginRates,
     tradeSessions: JSON.stringify(weekOf(hours)),
     ...zoneFacts(hours.zone),
     quotesCrossDay: dateChange(hours) < 0 ? 2 : 1,

@@ -6,7 +6,7 @@ import type { MarketSymbol } from '../market/symbols'
 import { barsWithin, rowsOf, sidesOf } from '../market/volumes'
 import { Refusal } from '../refusal'
 import { periodOf } from './bars'
-import { type Calls, symbolOf } from './calls'
+import { type Calls, pricedSymbolOf, symbolOf } from './calls'
 import { price, seconds } from './values'
 
 type Pair = readonly [number, number]
@@ -139,7 +139,8 @@ export const profileCalls: Calls = {
     const request = read(query, { ...layout, ...market, ...rangeFields }, { name: text, setTime: anything })
     const [[start, end]] = fromSeconds([[Math.floor(request.startTime), Math.ceil(request.endTime)]])
     const now = clock.now()
-    return profileOf(symbolOf(request.symbolId), [start, request.setTime === 'true' ? now : end], request, now)
+    const symbol = pricedSymbolOf(request.symbolId, request.exType, now)
+    return profileOf(symbol, [start, request.setTime === 'true' ? now : end], request, now)
   },
 
   'POST /quotes/customCycle/batchGetVolDistInfo': ({ body, clock }) => {
@@ -149,13 +150,13 @@ export const profileCalls: Calls = {
       { name: text, group: listOf(anything) },
     )
     if (request.timeRange.length > 20) throw new Refusal('Ask for up to 20 ranges at a time.')
-    const symbol = symbolOf(request.symbolId)
+    const symbol = pricedSymbolOf(request.symbolId, request.exType, clock.now())
     return fromSeconds(request.timeRange).map((range) => JSON.stringify(profileOf(symbol, range, request, clock.now())))
   },
 
   'POST /quotes/customCycle/batchTimePriceOpportunity': ({ body, clock }) => {
     const request = read(body, { ...market, digits: number, priceStep: number, timeRange: pairs })
-    const symbol = symbolOf(request.symbolId)
+    const symbol = pricedSymbolOf(request.symbolId, request.exType, clock.now())
     const period = periodOf(request.period, request.periodNum)
     const step = Math.max(1, Math.round(request.priceStep * 10 ** symbol.digits))
     return fromSeconds(request.timeRange).map((range) => timesAtPrices(symbol, range, period, step, clock.now()))
@@ -168,7 +169,7 @@ export const profileCalls: Calls = {
       { ...fields, insidePeriod: text, anchorPeriod: text, flag: oneOf(1, 3), postType: oneOf(0, 1, 2) },
       { outsidePeriod: unitCode, outsidePeriodNum: number },
     )
-    const symbol = symbolOf(request.symbol)
+    const symbol = pricedSymbolOf(request.symbol, request.exType, clock.now())
     const anchor: { unit: Unit; count: number } = periodOf(
       request.outsidePeriod ?? request.period,
       request.outsidePeriodNum ?? request.periodNum,
@@ -180,7 +181,7 @@ export const profileCalls: Calls = {
   'POST /quotes/volKLine/volFp': ({ body, clock }) => {
     const { symbolId: _, ...fields } = perBar
     const request = read(body, { ...fields, high: size })
-    const symbol = symbolOf(request.symbol)
+    const symbol = pricedSymbolOf(request.symbol, request.exType, clock.now())
     return request.timeQuantum.map((range) => footprintOf(symbol, range, request.high, clock.now()))
   },
 

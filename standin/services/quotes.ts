@@ -93,6 +93,7 @@ export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly 
     stockStatus: 3,
     tradeStatus: statusOf(symbol, now),
     dataPlatform: 1,
+    exType: symbol.dividend ? 1 : 2,
     ...(tick &&
       quote && {
         close: quote.close,

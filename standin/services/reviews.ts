@@ -121,6 +121,13 @@ function keep(review: Review, given: Fields, isNew = false): void {
 
 const tradesOf = ({ orders }: Review) =>
   orders.filter(({ orderType, orderStatus }) => Number(orderType) < 2 && orderStatus === closed)
+/** The trader's place among those of an exam of `months`, and the part of them who did worse. */
+function placeAmong(months: number, profitLoss: number) {
+  const others = rankingOf(months)
+  const better = others.filter((other) => other.profitLoss > profitLoss).length
+  return { ranking: better + 1, beyond: 1 - better / others.length }
+}
+
 const sum = (values: readonly unknown[]) => values.reduce<number>((total, value) => total + (Number(value) || 0), 0)
 
 function resultOf(review: Review) {
@@ -138,15 +145,30 @@ function resultOf(review: Review) {
   }
 }
 
+const monthsOf = ({ startTime, endTime }: Review['setting']) => Math.round((endTime - startTime) / (30.4 * day))
+
+function symbolFacts(symbolId: string) {
+  const { code: symbolCode, uniqueCode, name, type: symbolType, digits } = symbolOf(symbolId)
+  return { symbolId, symbolCode, uniqueCode, name, symbolType, digits }
+}
+
 function entryOf(review: Review) {
   const { setting, id: reviewId, createdTime, finishTime } = review
-  const { code: symbolCode, uniqueCode, name, type: symbolType, digits } = symbolOf(setting.symbolId)
   const { profitLoss, profitLossCurrency, transactions: transactionsNum, winRate } = resultOf(review)
   const { symbolId, reviewMode, startTime, endTime } = setting
-  const symbol = { symbolId, symbolCode, uniqueCode, name, symbolType, digits }
   const figures = { profitLoss, profitLossCurrency, transactionsNum, winRate }
-  const period = reviewMode === exam ? Math.round((endTime - startTime) / (30.4 * day)) : null
-  return { ...symbol, ...figures, reviewId, reviewMode, startTime, endTime, createdTime, finishTime, period }
+  const period = reviewMode === exam ? monthsOf(setting) : null
+  return {
+    ...symbolFacts(symbolId),
+    ...figures,
+    reviewId,
+    reviewMode,
+    startTime,
+    endTime,
+    createdTime,
+    finishTime,
+    period,
+  }
 }
 
 const finished = (call: Call) =>
@@ -223,6 +245,7 @@ export const reviewCalls: Calls = {
     const { reviewId } = read(call.query, { isPage: oneOf(0), reviewId: number })
     const review = reviewOf(call, reviewId)
     const pageDatas = review.orders.map((order) => ({
+      ...symbolFacts(review.setting.symbolId),
       ...order,
       realOpenPrice: order.openPrice,
       realClosePrice: order.closePrice,
@@ -241,7 +264,8 @@ export const reviewCalls: Calls = {
     await call.store.save()
     const { transactions: numberOfTransactions, lots: numberOfLotsTraded, ...result } = resultOf(review)
     const times = { reviewStartTime: review.setting.startTime, reviewEndTime }
-    return { ...result, ...times, numberOfTransactions, numberOfLotsTraded, beyond: 0.5, ranking: 1 }
+    const place = review.setting.reviewMode === exam && placeAmong(monthsOf(review.setting), result.profitLoss)
+    return { ...result, ...times, numberOfTransactions, numberOfLotsTraded, ...place }
   },
 
   'GET /review/getInfoList': (call) => {
