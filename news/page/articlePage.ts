@@ -19,7 +19,7 @@ import { numberIn, priceText, rateText } from './numbers'
 import { partsFrom, standAlone } from './parts'
 import { findPriceCells } from './quotes'
 import type { NewsColorScheme, NewsDetail, StockModel } from './record'
-import { PHONE_TYPE, page } from './state'
+import { followQuotes, PHONE_TYPE, page } from './state'
 import { NULL_CELL } from './texts'
 
 const SOURCE_FIRST = 6
@@ -118,7 +118,7 @@ function showStocks(stocks: StockModel[] | null | undefined, text: Text): void {
     // Without an id a symbol has neither quotes nor a page to open.
     if (!stock.stockId) return undefined
     const box = stockBox(stock, text)
-    page.stockIdAll.add(String(stock.stockId))
+    followQuotes(String(stock.stockId))
     return box
   })
   fill(frameBlock('stock_box_app')!, boxes.length > 0 && div('stock_boxs', ...boxes))

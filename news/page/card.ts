@@ -8,7 +8,7 @@ import { fill, frameBlock } from './dom'
 import { knownPrice, numberIn } from './numbers'
 import { BUY, CLOSED, clampEnd, EXPIRED, hasRange, IN_TRADE, reachedEnd, resultAt, segmentTo } from './opinion'
 import type { AnalystOrderState, NewsDetail } from './record'
-import { page } from './state'
+import { followQuotes, page } from './state'
 
 const cardPlace = () => frameBlock('news_qua_box_app')
 
@@ -27,7 +27,7 @@ export function firstHtmlDom(): void {
     const order = readCard(card)
     const newsId = card.getAttribute('data-id')!
     page.allNewsObj[newsId] = order
-    page.stockIdAll.add(order.stockId)
+    followQuotes(order.stockId)
     analyst(newsId)
   }
 }

@@ -94,7 +94,7 @@ const shownTrend = ({ classList }: Element, colors: typeof cardColors): Trend =>
 export function initMessageData(line: string): void {
   const fields = line.split(',', 17)
   const stockId = fields[0]!
-  if (!page.stockIdAll.has(stockId)) return
+  if (!page.stockIdAll.includes(stockId)) return
   const shown = cells.get(stockId.toLowerCase())
   if (!shown) return
   const quote: Quote = {

@@ -24,7 +24,7 @@ export const page = {
   /** 1 shows an opinion's result in points, anything else in pips. */
   point_pip: 2,
   /** Symbols that the page has shown since it loaded; quotes of any other are dropped. */
-  stockIdAll: new Set<string>(),
+  stockIdAll: [] as string[],
   /** Opinions that a quote can still change, by news id. */
   allNewsObj: {} as Record<string, AnalystOrderState | undefined>,
   /** Sources of the article's images, in page order. */
@@ -35,4 +35,9 @@ export const page = {
   chartData: undefined as PriceChart | undefined,
   /** False for half a second after a tap on a collect button. */
   collectFlag: true,
+}
+
+/** From now on quotes of this symbol count. */
+export function followQuotes(stockId: string): void {
+  if (!page.stockIdAll.includes(stockId)) page.stockIdAll.push(stockId)
 }

@@ -26,7 +26,10 @@ const titleOf = (obj: DrawObj) => {
 const placesOf = (obj: DrawObj, panel: _PanelParam, scalePanel: _PanelParam): Point[] =>
   pointsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, scalePanel) }))
 
-export const index_extend_zigzag: IndexModule = {
+/** Hosts find the search of the swings here, too. */
+export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof calcZigZag } = {
+  calcZigZag,
+
   calc(obj, firstIndex, width) {
     const { begin, bars } = barsToCompute(obj, firstIndex, width)
     const array = calcZigZag(obj, bars, begin)

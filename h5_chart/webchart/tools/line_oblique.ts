@@ -12,7 +12,7 @@ import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfRays } from './shared/bounds'
 import { drawInfoBox, type InfoOptions, infoLines } from './shared/infoBox'
-import { getInfoByPoints } from './shared/statistics'
+import { statisticsOf } from './shared/statistics'
 import { strokeSegments } from './shared/strokes'
 
 export interface LineOptions extends InfoOptions {
@@ -50,7 +50,7 @@ export const tellsInfo = ({ alwaysShowInfo, points }: Drawing<LineOptions>): boo
 
 function paintInfo(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>, panel: _PanelParam, plot: Area): void {
   const [p1, p2] = drawing.points
-  const lines = infoLines(drawing, getInfoByPoints(drawing, panel))
+  const lines = infoLines(drawing, statisticsOf(drawing, panel))
   if (lines.length > 0) drawInfoBox(ctx, drawing, lines, plot)
   if (drawing.showCenter && p1.ing) {
     _draw_single_inflection_point(ctx, drawing, (p1.x + p2.x) / 2, (p1.y + p2.y) / 2)

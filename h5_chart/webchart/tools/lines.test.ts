@@ -18,7 +18,7 @@ import './line_angle'
 import './line_horizontal'
 import './line_oblique'
 import './line_vertical'
-import { angleBetween, getInfoByPoints, timeSpanText, volumeText } from './shared/statistics'
+import { angleBetween, statisticsOf, timeSpanText, volumeText } from './shared/statistics'
 
 const HOUR = 3_600_000
 let panel: _PanelParam
@@ -129,7 +129,7 @@ test('the info line tells what lies between its points, and the eraser takes it 
     [60, 100],
     [33, 101.5],
   ])
-  const texts = infoLines(line as Drawing<InfoOptions>, getInfoByPoints(line, panel)).map(({ text }) => text)
+  const texts = infoLines(line as Drawing<InfoOptions>, statisticsOf(line, panel)).map(({ text }) => text)
   const length = Math.round(Math.hypot(27 * 5.3, line.points[1].y - line.points[0].y))
   expect(texts).toEqual([
     '1.50 (1.50%), 150',
@@ -215,7 +215,7 @@ test.each<[string, number, number, string | undefined]>([
 ])('the volume between two points counts %s', (_name, from, to, volume) => {
   const points = [from, to].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
   const drawing = { ...createNewDrawingObj(T.DATE_RANGE, panel), points }
-  expect(getInfoByPoints(drawing, panel, { needVol: true }).valSum).toBe(volume)
+  expect(statisticsOf(drawing, panel, { needVol: true }).valSum).toBe(volume)
 })
 
 test('an angle line keeps its angle and length when the chart zooms, and follows its first point', () => {

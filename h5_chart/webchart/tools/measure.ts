@@ -7,7 +7,7 @@ import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type LabelOptions, levelAt, paintWays, priceText, timeTexts, wayInPrice, wayInTime } from './shared/rangeParts'
-import { getInfoByPoints } from './shared/statistics'
+import { statisticsOf } from './shared/statistics'
 import { fillBetween } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -31,7 +31,7 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     const { points, labelColor, labelFontSize, labelFillColor } = drawing
     const [p1, p2] = points
     const { fontFamily, font_x_offset: gap } = panel.y_axis
-    const info = getInfoByPoints(drawing, panel, { needVol: true })
+    const info = statisticsOf(drawing, panel, { needVol: true })
     const lines = [priceText(info), ...timeTexts(info, ',')]
     setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
     const widths = lines.map((line) => textWidth(ctx, line))

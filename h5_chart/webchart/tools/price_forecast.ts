@@ -16,7 +16,7 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { curvePath, placesOnCurve, pointOnCurve } from './shared/bezier'
 import { boundsAround } from './shared/bounds'
 import { paintIcon } from './shared/infoBox'
-import { getInfoByPoints, type PointStatistics, translate } from './shared/statistics'
+import { type PointStatistics, statisticsOf, translate } from './shared/statistics'
 import { legsOf, setPen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -173,7 +173,7 @@ export const price_forecast: DrawTool<ForecastOptions> = {
   draw(ctx, drawing, panel) {
     const { points, status } = drawing
     const way = paintWay(ctx, drawing)
-    const info = getInfoByPoints(drawing, panel)
+    const info = statisticsOf(drawing, panel)
     const boxes = paintBoxes(ctx, drawing, panel, info)
 
     const verdict = judge(drawing, Number(info.sPrice), Number(info.ePrice), panel)

@@ -20,7 +20,7 @@ import {
   wayInPrice,
   wayInTime,
 } from './shared/rangeParts'
-import { getInfoByPoints } from './shared/statistics'
+import { statisticsOf } from './shared/statistics'
 import { fillBetween, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -137,7 +137,7 @@ export class DrawTools_time_range extends RangeTool {
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const info = getInfoByPoints(drawing, panel, { needVol: true })
+    const info = statisticsOf(drawing, panel, { needVol: true })
     paintLabel(ctx, drawing, panel, timeTexts(info, ', '), timePadding)
   }
 }
@@ -153,7 +153,7 @@ export class DrawTools_price_range extends RangeTool {
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
     const gap = panel.y_axis.font_x_offset
-    paintLabel(ctx, drawing, panel, [priceText(getInfoByPoints(drawing, panel))], { x: gap, y: gap })
+    paintLabel(ctx, drawing, panel, [priceText(statisticsOf(drawing, panel))], { x: gap, y: gap })
   }
 }
 
@@ -176,7 +176,7 @@ export class DrawTools_time_and_price_range extends RangeTool {
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const info = getInfoByPoints(drawing, panel, { needVol: true })
+    const info = statisticsOf(drawing, panel, { needVol: true })
     const lines = [priceText(info), ...timeTexts(info, ', ')]
     paintLabel(ctx, drawing, panel, lines, timePadding)
   }

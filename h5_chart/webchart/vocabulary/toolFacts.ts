@@ -20,9 +20,8 @@ export const webchart_intersect_allPanel_tools = toolsWith('tagsTime')
 export const tickDisabledTools = toolsWith('isBarredFromTicks')
 /** For hosts alone: where a drawing shows, its tool tells (`bounds`). */
 export const alwaysVisibleList: readonly number[] = [
-  6, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 35, 37, 42,
-  49, 50, 51, 53, 54, 58, 59, 60, 65, 66, 67, 68, 72, 74, 75, 76, 77, 78, 80, 81, 82, 83, 84, 85, 86, 87, 88, 90, 91,
-  92,
+  6, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 37, 42, 49,
+  50, 51, 53, 54, 58, 59, 60, 74, 80, 81, 82, 83, 84, 85, 86, 87, 88, 90, 91, 92,
 ]
 
 export const getDrawObjTotalPointNum = (toolType: number): number => factsOf({ type: toolType }).points ?? 1

@@ -8,7 +8,7 @@ export function openFrame(pageFile: string): void {
   document.body.innerHTML = /<body>([\s\S]*?)<script/.exec(pageFile)![1]!
   document.documentElement.setAttribute('style', 'font-size: 100px')
   page.allNewsObj = {}
-  page.stockIdAll.clear()
+  page.stockIdAll = []
   messages.length = 0
   const bridge = {
     get: (_: object, type: string) => (text: string) => messages.push({ type, payload: JSON.parse(text) }),

@@ -34,11 +34,7 @@ export interface PointStatistics {
 export const translate = (key: string, params?: Readonly<Record<string, unknown>>): string =>
   page.t?.(`chart.${key}`, params) ?? key
 
-export function getInfoByPoints(
-  drawing: ChartObject,
-  panelParam: _PanelParam,
-  { needVol = false } = {},
-): PointStatistics {
+export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { needVol = false } = {}): PointStatistics {
   const [start, end] = drawing.points
   const span = needVol && spanBetween(start, end, panelParam)
   const { precision } = panelParam.y_axis
@@ -63,6 +59,14 @@ export function getInfoByPoints(
     valSum: span ? volumeText(volumeOf(drawing, panelParam, span)) : undefined,
   }
 }
+
+/** As hosts know it, with the canvas on which the drawing stands: its points count within its panel on any. */
+export const getInfoByPoints = (
+  _ctx: unknown,
+  drawing: ChartObject,
+  panel: _PanelParam,
+  options?: { needVol?: boolean },
+): PointStatistics => statisticsOf(drawing, panel, options)
 
 /** Indicators in panels of their own may start at 0, of which nothing is a percentage. */
 export const percentOf = (difference: number, start: number): string =>
