@@ -15,16 +15,24 @@ const hasPrice = ({ o }: KLinePoint) => o !== 0
 /** A host may write numbers as texts, and as a text "999" is above "1000". */
 const numberAt = (column: readonly unknown[] | undefined, i: number) => Number(column?.[i]) || 0
 
-function pricesAt(columns: KLineColumns, i: number) {
+/** A bar in one literal: put together from parts, a hundred thousand of them take ten times as long. */
+function barAt(columns: KLineColumns, i: number, t: number, te: number, endDay?: number): KLinePoint {
+  const to = numberAt(columns.to, i)
   return {
+    t,
+    te,
     o: numberAt(columns.o, i),
     h: numberAt(columns.h, i),
     l: numberAt(columns.l, i),
     c: numberAt(columns.c, i),
     v: numberAt(columns.vt, i) || numberAt(columns.v, i),
-    to: numberAt(columns.to, i),
+    to,
+    a: to,
     cha: numberAt(columns.chg, i),
     char: numberAt(columns.chgRate, i),
+    buy: columns.bid && numberAt(columns.bid, i),
+    sell: columns.ask && numberAt(columns.ask, i),
+    endDay,
   }
 }
 
@@ -33,9 +41,7 @@ export function columnsToBars(columns: Partial<KLineColumns>): KLinePoint[] {
   const isWhole = (given: Partial<KLineColumns>): given is KLineColumns =>
     (['t', 'te', 'o', 'h', 'l', 'c'] as const).every((name) => Array.isArray(given[name]))
   if (!isWhole(columns)) return []
-  return columns.t
-    .map((t, i) => ({ t: milliseconds(t), te: milliseconds(columns.te[i]), ...pricesAt(columns, i) }))
-    .filter(hasPrice)
+  return columns.t.map((t, i) => barAt(columns, i, milliseconds(t), milliseconds(columns.te[i]))).filter(hasPrice)
 }
 
 /** A page of a built-in period. Its times are in seconds, those of ticks in ms. */
@@ -50,8 +56,7 @@ export function standardBars(
   return columns.t
     .map((t, i) => {
       const te = columns.te[i] === t && !isTick ? endOf(t) : columns.te[i]
-      const [buy, sell] = [numberAt(columns.bid, i), numberAt(columns.ask, i)]
-      return { t: milliseconds(t, factor), te: milliseconds(te, factor), ...pricesAt(columns, i), buy, sell, endDay }
+      return barAt(columns, i, milliseconds(t, factor), milliseconds(te, factor), endDay)
     })
     .filter(hasPrice)
 }
@@ -60,15 +65,15 @@ export function standardBars(
 export const customBars = (
   columns: CustomKLineColumns,
   endOf: (end: number, aggregated: number, isNewest: boolean) => number,
-): KLinePoint[] =>
-  columns.st
-    .map((start, i) => ({
-      t: milliseconds(start),
-      te: milliseconds(endOf(columns.t[i], columns.aggregatedCount?.[i] || 1, i === 0)),
-      ...pricesAt(columns, i),
-      ...(columns.beginTime && { endDay: milliseconds(columns.beginTime) }),
-    }))
+): KLinePoint[] => {
+  const endDay = columns.beginTime ? milliseconds(columns.beginTime) : undefined
+  return columns.st
+    .map((start, i) => {
+      const te = endOf(columns.t[i], columns.aggregatedCount?.[i] || 1, i === 0)
+      return barAt(columns, i, milliseconds(start), milliseconds(te), endDay)
+    })
     .filter(hasPrice)
+}
 
 /**
  * What of the current trading day lies outside the newest bar: live ticks bring the day's totals, and the bar's own are

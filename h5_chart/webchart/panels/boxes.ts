@@ -2,6 +2,7 @@
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
+import { getwebchartCurrentStockMainPanel, stackOf } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
@@ -38,9 +39,15 @@ export function webChart_CreatePanelParam(name: string, data: Partial<_PanelPara
 /** Whether the first candles are on the screen. */
 let isShown = false
 
-/** The canvas over the charts needs as much memory as they do: it gets a size after the first candles. */
+/**
+ * The canvas over the charts needs as much memory as they do: it gets a size after the first candles. It covers the
+ * container, which the front chart fills, so its size needs no measuring.
+ */
 export function sizeDisplayCanvas(): void {
-  if (isShown && engine._displayCanvas) webchartSetCanvasPixelRatio(engine._displayCanvas)
+  const chart = getwebchartCurrentStockMainPanel()
+  if (!isShown || !engine._displayCanvas || !chart) return
+  const height = stackOf(chart).reduce((sum, panel) => sum + panel.height, 0)
+  webchartSetCanvasPixelRatio(engine._displayCanvas, { width: chart.width, height })
 }
 
 async function awaitCandles(): Promise<void> {

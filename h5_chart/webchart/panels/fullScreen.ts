@@ -13,12 +13,12 @@ import { webChart_LayoutPanel } from './layout'
 
 /** Lays out and redraws every chart for the container's new size. */
 export function BecauseCanvasElementSizeChange(): void {
-  sizeDisplayCanvas()
   const boxes = Object.values(parentBoxInfoMap)
   for (const { panelName } of boxes) {
     const mainPanel = webChart_GetPanelParamByName(panelName)
     if (mainPanel) webChart_LayoutPanel(mainPanel, true)
   }
+  sizeDisplayCanvas()
   webChart_refresh_now()
   if (boxes.length > 0) page.webchart_resize_setPannelListLine?.(true)
 }

@@ -15,7 +15,7 @@ export interface KLinePoint {
   l: number
   c: number
   v: number
-  /** Turnover: `to` on bars of a history page, `a` on bars made from ticks. */
+  /** Turnover; bars of a history page have it under both names, those made from ticks under the first. */
   a?: number
   to?: number
   /** Change against the previous close, and its ratio. */
