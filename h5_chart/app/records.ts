@@ -98,7 +98,7 @@ export type Stock = Partial<TickRecord> & {
 } & ContractTerms
 
 /** What the trading service says of a symbol's contract; `tables/symbols.ts` names the codes. */
-export interface ContractTerms {
+interface ContractTerms {
   contractSize?: number
   stopsLevel?: number
   spread?: number

@@ -96,7 +96,7 @@ export interface HistoryChanges {
   changeThemeSetting: Difference
 }
 
-export type IndexManageChange = { name?: string } & (
+type IndexManageChange = { name?: string } & (
   | ({ type: typeof HISTORY_EVENTS.CHANGE } & Difference)
   | { type: typeof HISTORY_EVENTS.REMOVE; drawObj: DrawObj }
 )
@@ -114,7 +114,7 @@ export interface WebChartHistoryEntry<Kind extends HistoryKind = HistoryKind> {
 }
 
 /** What undo and redo of an entry work with. */
-export interface HistoryStep<Kind extends HistoryKind> extends Omit<WebChartHistoryEntry<Kind>, 'type'> {
+interface HistoryStep<Kind extends HistoryKind> extends Omit<WebChartHistoryEntry<Kind>, 'type'> {
   mainPanel: _PanelParam
   /** The panel named by `belong`, unless it has been closed since. */
   panel: _PanelParam | undefined

@@ -81,7 +81,7 @@ export interface DrawTool<Options = unknown> {
 }
 
 /** What a bar display computes for one panel; it is kept up to date like an indicator's results. */
-export interface DisplayResults {
+interface DisplayResults {
   /** Its key in `indexDataMap`. */
   readonly name: string
   calc(firstIndex: number, width: number): void

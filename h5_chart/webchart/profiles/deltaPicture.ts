@@ -5,7 +5,7 @@ import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Point } from '../state/records'
 import type { DeltaBar } from '../state/volumeProfiles'
 
-export type AnsweredDelta = DeltaBar & Required<Pick<DeltaBar, 'o' | 'h' | 'l' | 'c'>>
+type AnsweredDelta = DeltaBar & Required<Pick<DeltaBar, 'o' | 'h' | 'l' | 'c'>>
 
 export const isAnswered = (bar: DeltaBar | undefined): bar is AnsweredDelta =>
   bar !== undefined && [bar.o, bar.h, bar.l, bar.c].every(Number.isFinite)

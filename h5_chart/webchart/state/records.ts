@@ -138,7 +138,7 @@ export interface YAxis {
 }
 
 /** The latest price of a chart's symbol, for its price lines. */
-export type LastPrice = Partial<TickData> & { te?: number | null }
+type LastPrice = Partial<TickData> & { te?: number | null }
 
 /** One tick of the feed. */
 export interface TickData {
@@ -170,7 +170,7 @@ export interface ChartStock {
   [field: string]: unknown
 }
 
-export interface ZoomView {
+interface ZoomView {
   panelName: string
   rateLevel: number
   xOffset: number

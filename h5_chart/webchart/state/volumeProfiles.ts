@@ -184,7 +184,7 @@ interface EventTimeEntry {
 export const eventTimeList: Record<string, EventTimeEntry | undefined> = {}
 
 /** A message that asks for data. */
-export interface VolumeProfileRequest<Params, Obj = DrawObj> {
+interface VolumeProfileRequest<Params, Obj = DrawObj> {
   readonly drawObj: Obj
   readonly panelParam: _PanelParam
   readonly params: Params

@@ -3,7 +3,7 @@ import { type PeriodUnit, peiodUnitType } from '../vocabulary/enumerations'
 import { DAY, HOUR, MINUTE, SECOND } from './lengths'
 
 /** The calendar unit in which a period steps. Weeks step by seven days. */
-export type CalendarUnit = 'milliseconds' | 'second' | 'minute' | 'hour' | 'day' | 'month'
+type CalendarUnit = 'milliseconds' | 'second' | 'minute' | 'hour' | 'day' | 'month'
 
 export interface PeriodDate {
   /** The unit's letters, as found in the code. */

@@ -24,7 +24,7 @@ import { legsOf, strokePath, strokeSegments } from './shared/strokes'
 type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>
 
 /** The place of a copied bar between the corners: 0 at the first, 1 at the second. */
-export interface CopiedBar {
+interface CopiedBar {
   readonly xRatio: number
   readonly yTopR: number
   readonly yBottomR: number

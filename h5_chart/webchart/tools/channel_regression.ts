@@ -38,7 +38,7 @@ interface RegressionOptions {
 
 type Regression = Drawing<RegressionOptions>
 
-export interface FittedLine {
+interface FittedLine {
   /** The price at the oldest bar, and its change from bar to bar. */
   readonly start: number
   readonly slope: number

@@ -30,7 +30,7 @@ interface CircleOptions extends FibonacciOptions, TendencyOptions {
   showHorizontalPosition: boolean
 }
 
-export function ellipseOf([p1, p2]: readonly Point[], ratio: number): UprightEllipse {
+function ellipseOf([p1, p2]: readonly Point[], ratio: number): UprightEllipse {
   const size = Math.abs(ratio) / 2
   return { ...middleOf(p1, p2), a: size * Math.abs(p2.x - p1.x), b: size * Math.abs(p2.y - p1.y) }
 }

@@ -58,7 +58,7 @@ export function timeGrid([p1, p2]: readonly Point[], fractions: readonly number[
 }
 
 /** The level lines of the price levels, from the first point's time to the second's. */
-export function priceGrid([p1, p2]: readonly Point[], fractions: readonly number[]): HitSegment[] {
+function priceGrid([p1, p2]: readonly Point[], fractions: readonly number[]): HitSegment[] {
   return fractions.map((fraction) => {
     const y = p2.y - (p2.y - p1.y) * fraction
     return [

@@ -22,7 +22,7 @@ import { setPen } from './shared/strokes'
 type Context = CanvasRenderingContext2D
 
 /** A choice in the picker; a drawing carries it as its own fields, and the recent pictures are a list of them. */
-export interface IconSelection {
+interface IconSelection {
   /** Whether its fill colour can be edited. */
   showBg: boolean
   /** The catalogue's group. */

@@ -7,7 +7,7 @@ import { distanceAcross, dragByAxis, figureTool, middleOf, unfinished } from './
 /** How far beside the outline a finger may be, as a share of the ellipse's equation: the band widens with the ellipse. */
 const tolerance = 0.05
 
-export interface Ellipse {
+interface Ellipse {
   readonly centre: Point
   readonly radiusX: number
   readonly radiusY: number

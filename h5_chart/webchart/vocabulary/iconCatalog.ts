@@ -25,7 +25,7 @@ export interface IconItem {
   longImg?: string
 }
 
-export interface IconCategory {
+interface IconCategory {
   label: string
   /** Translation key of the heading. */
   labelLang: string

@@ -5,7 +5,7 @@
 import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 
-export type OptionValue = string | number | boolean | readonly (number | string)[]
+type OptionValue = string | number | boolean | readonly (number | string)[]
 
 export interface OptionChoice {
   readonly label?: string
