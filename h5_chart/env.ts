@@ -1,7 +1,8 @@
 /**
  * The page's environment: runs before the engine and the app, since option tables read the primary colour while they
- * load. Imports the settings and nothing else. Publishes `env`, `orvPIds`, `primaryColor` and `logWithTime`.
+ * load. Publishes `env`, `orvPIds`, `primaryColor` and `logWithTime`.
  */
+import { getUrlQuery } from './pageAddress'
 import { type Mode, missingSettings, settingsOf } from './settings'
 
 interface PageEnvironment {
@@ -33,30 +34,10 @@ export function logWithTime(...values: unknown[]): void {
   console.log(new Date().toTimeString().slice(0, 8), ...values)
 }
 
-/** The page address's keys. A piece that can't be decoded counts as written, so that no address stops the page. */
-function readQuery(address: string): Record<string, string | null> {
-  const query: Record<string, string | null> = {}
-  const start = address.indexOf('?')
-  if (start < 0) return query
-  for (const item of address.slice(start + 1).split('&')) {
-    const [key, value] = item.split('=')
-    query[key] = value ? decoded(value) : null
-  }
-  return query
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}
-
 /** The product ids of the trading platform's own app. */
 export const orvPIds: readonly number[] = [22, 47]
 
-const query = readQuery(window.location.href)
+const query = getUrlQuery()
 const mode = query.mode || 'dev'
 const knownMode: Mode = mode === 'prod' || mode === 'test' ? mode : 'dev'
 

@@ -7,7 +7,8 @@ import type { Rolldown } from 'vite'
 type ModuleGraph = Parameters<Exclude<Rolldown.CodeSplittingGroup['name'], string>>[1]
 
 const folders = {
-  environment: /h5_chart\/(chartRows|database|debugConsole|env|hostCalls|language|lastChanges|restored|settings)\.ts/,
+  environment:
+    /h5_chart\/(chartRows|database|debugConsole|env|hostCalls|language|lastChanges|pageAddress|restored|settings)\.ts/,
   vue: /node_modules\/(@vue|vue|pinia)\//,
   libraries: /node_modules/,
   engine: /h5_chart\/webchart/,

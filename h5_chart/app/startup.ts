@@ -2,6 +2,7 @@
 
 import { watch } from 'vue'
 import { orvPIds } from '../env'
+import { decodeSafely, getQueryLang, getUrlQuery } from '../pageAddress'
 import {
   engine,
   handleChangeWebchartTheme,
@@ -15,16 +16,19 @@ import { eventBus } from './eventBus'
 import { deviceOffset } from './format/dates'
 import { showNotice } from './host/notices'
 import { QuoteSocket } from './net/QuoteSocket'
-import { decodeSafely, getLangIndex, getQueryLang, getUrlQuery } from './pageQuery'
 import { getDeviceId, readStorage } from './storage'
 import { currentPanel, useChartStore } from './stores/chart'
 import { useMainStore } from './stores/main'
 import { useVarietyStore } from './stores/variety'
 import { mainPanelHeights } from './tables/chartSettings'
+import { LangIndex } from './tables/languages'
 import { MarketStatus, PointState } from './tables/symbols'
 import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
 
 type Query = ReturnType<typeof getUrlQuery>
+
+/** The number of the address's language; none for a language we don't have. */
+const getLangIndex = (): number | undefined => (LangIndex as Record<string, number>)[getQueryLang()]
 
 export function appStartup(): void {
   const main = useMainStore()

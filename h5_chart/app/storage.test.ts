@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { getUrlQuery } from './pageQuery'
+import { getUrlQuery } from '../pageAddress'
 import { ensureStorage, getDeviceId, omitKeys, randomHex32, readStorage, writeStorage } from './storage'
 
 beforeEach(() => localStorage.clear())

@@ -2,7 +2,7 @@
  * Whole copies of what is on the charts, in the browser's database, to step back and forth through. Undo works with the
  * operation log; this store is for callers who want the state itself.
  */
-import type { IDBPDatabase } from 'idb'
+import { answerTo, endOf, tableIn } from '../../database'
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { tellApp } from '../history/changeHook'
@@ -37,8 +37,7 @@ interface Snapshot {
   panelPointsMap?: typeof panelPointsMap
 }
 
-const databaseName = '_webchart_un_re_snapshotData_name_'
-const table = 's_table'
+const openTable = tableIn('_webchart_un_re_snapshotData_name_', 's_table', { keyPath: 'id' })
 const recordKey = 'w_s_d'
 
 class WebchartSnapshot {
@@ -50,16 +49,6 @@ class WebchartSnapshot {
   saveStocksDataStatus = false
   /** One operation at a time: what is asked for meanwhile is dropped. */
   forbidHandleStatus = false
-  #database: Promise<IDBPDatabase> | undefined
-
-  async #open(): Promise<IDBPDatabase> {
-    const { openDB } = await import('idb')
-    return openDB(databaseName, undefined, {
-      upgrade: (database) => {
-        if (!database.objectStoreNames.contains(table)) database.createObjectStore(table, { keyPath: 'id' })
-      },
-    })
-  }
 
   /** Starts afresh from what is on the charts now; comes before everything else. */
   reset(): Promise<void> {
@@ -91,9 +80,8 @@ class WebchartSnapshot {
     if (this.forbidHandleStatus) return
     this.forbidHandleStatus = true
     try {
-      // The start of the page has no need of it.
-      this.#database ??= this.#open()
-      const record: { snapshotData: Snapshot[] } | undefined = await (await this.#database).get(table, recordKey)
+      const table = await openTable('readonly')
+      const record: { snapshotData: Snapshot[] } | undefined = await answerTo(table.get(recordKey))
       await work(record?.snapshotData ?? [])
     } catch (error) {
       console.error(error)
@@ -103,7 +91,9 @@ class WebchartSnapshot {
   }
 
   async #write(snapshotData: readonly Snapshot[], index: number): Promise<void> {
-    await (await this.#database)?.put(table, { id: recordKey, snapshotData })
+    const table = await openTable('readwrite')
+    table.put({ id: recordKey, snapshotData })
+    await endOf(table.transaction)
     this.#report(index, snapshotData.length)
   }
 

@@ -1,6 +1,6 @@
-/** The page address's query, and the language it names. */
-import { LangIndex } from './tables/languages'
+/** What the page's address says: the session, the endpoints and the language. It imports nothing: the environment reads it. */
 
+/** A piece that can't be decoded counts as written, so that no address stops the page. */
 export function getUrlQuery(address: string = window.location.href): Record<string, string | null> {
   const query: Record<string, string | null> = {}
   const start = address.indexOf('?')
@@ -12,7 +12,6 @@ export function getUrlQuery(address: string = window.location.href): Record<stri
   return query
 }
 
-/** Decodes a text of the address; one that can't be decoded stays as it is. */
 export function decodeSafely(text: string): string {
   try {
     return decodeURIComponent(text)
@@ -22,6 +21,3 @@ export function decodeSafely(text: string): string {
 }
 
 export const getQueryLang = (): string => getUrlQuery().lang ?? 'cn'
-
-/** The number of the address's language; none for a language we don't have. */
-export const getLangIndex = (): number | undefined => (LangIndex as Record<string, number>)[getQueryLang()]
