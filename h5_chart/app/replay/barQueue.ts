@@ -11,8 +11,8 @@ type LoadPage = (from: number, signal: AbortSignal) => Promise<readonly KLinePoi
 /** A page is asked for when fewer bars than this are left. */
 const fewBars = 100
 const retryDelay = 50
-/** There are no bars, or none of this symbol: asking again won't help. */
-const finalAnswers = ['1006804', '1006805']
+/** There are no bars, none of this symbol, or nothing at all: asking again won't help. */
+const finalAnswers = ['1006804', '1006805', 'nothing']
 
 const isFinal = (error: unknown) => error instanceof ApiError && finalAnswers.includes(error.subCode)
 
