@@ -41,8 +41,8 @@ export type Direction = (typeof Direction)[keyof typeof Direction]
  */
 type PageHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], growth: number) => void
 
-/** The page's own word for an answer without columns is `nothing`. */
-const SubCode = { noData: '1006804', unsupported: '1006805', nothing: 'nothing' } as const
+/** Asking again won't help. `nothing` is the page's own word for an answer without columns. */
+export const SubCode = { noData: '1006804', unsupported: '1006805', nothing: 'nothing' } as const
 const NoData = { failed: 1, offline: 2, none: 3, unsupported: 4 } as const
 
 /** A page as an answer gives it: bars, newest first, and how the cursor moves on. */
