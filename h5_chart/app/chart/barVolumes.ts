@@ -17,6 +17,7 @@ import {
   webChart_GetPanelPoints,
   webChart_refresh_now,
 } from '../../webchart/engine'
+import { listIn } from '../net/answers'
 import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { GroupApiCaller } from './GroupApiCaller'
@@ -75,7 +76,8 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
         const answer = readAnswer(await chart.ask(() => quotesApi.getVolKline(body, platformOf(panelParam))))
         const entry = entryOf()
         if (!entry) return
-        if (answer.delta.length === 0) throw new Error('The service has no deltas of these bars.')
+        const deltas = listIn(answer?.delta)
+        if (deltas.length === 0) throw new Error('The service has no deltas of these bars.')
         const places = new Map(entry.timeRanges.map(({ t }, place) => [t, place]))
         const put = (series: DeltaBar[], bars: readonly Omit<DeltaBar, 'state'>[]) => {
           for (const bar of bars.map(finished)) {
@@ -83,8 +85,8 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
             if (place !== undefined) series[place] = { ...bar, te: entry.timeRanges[place].te }
           }
         }
-        put(entry.deltaMap, answer.delta)
-        put(entry.cvdMap, answer.cvdDelta)
+        put(entry.deltaMap, deltas)
+        put(entry.cvdMap, listIn(answer.cvdDelta))
         settle(params.group, pointState.finish)
         webChart_refresh_now(panelParam)
         // In a replay no tick would bring the legend up to date.
@@ -139,7 +141,7 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
-        const bars = readAnswer(await chart.ask(() => quotesApi.getVolFootPrint(body, platformOf(panelParam))))
+        const bars = listIn(readAnswer(await chart.ask(() => quotesApi.getVolFootPrint(body, platformOf(panelParam)))))
         if (bars.length === 0) throw new Error('The service has no footprint of these bars.')
         for (const answer of bars) {
           const bar = asked.get(answer.t * 1000)

@@ -41,7 +41,8 @@ export type Direction = (typeof Direction)[keyof typeof Direction]
  */
 type PageHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], growth: number) => void
 
-const SubCode = { noData: '1006804', unsupported: '1006805' } as const
+/** Asking again won't help. `nothing` is the page's own word for an answer without columns. */
+export const SubCode = { noData: '1006804', unsupported: '1006805', nothing: 'nothing' } as const
 const NoData = { failed: 1, offline: 2, none: 3, unsupported: 4 } as const
 
 /** A page as an answer gives it: bars, newest first, and how the cursor moves on. */
@@ -52,7 +53,7 @@ interface LoadedPage {
 
 const noBars = () => new ApiError('Error', SubCode.noData, '')
 /** Columns without bars mean that there are none; no columns at all is a failure. */
-const notAPage = (answer: unknown) => (answer ? noBars() : new ApiError('Error', '', ''))
+const notAPage = (answer: unknown) => (answer ? noBars() : new ApiError('Error', SubCode.nothing, ''))
 
 /** Nothing is beyond the time that was asked for. Any other failure doesn't tell. */
 export const isNoData = (error: unknown): boolean => error instanceof ApiError && error.subCode === SubCode.noData

@@ -27,6 +27,7 @@ import {
   webChart_RedrawPanel,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { listIn } from '../net/answers'
 import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { getDeltaVolDistInfo, getVolFootPrint } from './barVolumes'
@@ -89,7 +90,7 @@ export function useProfileLoaders() {
     callerOf(drawObj).callApiInGroups(
       { drawObj, panelParam, params: { ...params, ...marketOf(panelParam) }, timeRanges, fn: wholeSeconds },
       async ({ params: body }, signal) => {
-        const answers = readAnswer(await chart.ask(() => quotesApi.batchGetVolDistInfo(body, signal)))
+        const answers = listIn(readAnswer(await chart.ask(() => quotesApi.batchGetVolDistInfo(body, signal))))
         if (answers.length === 0) return
         for (const [i, item] of body.group.entries()) showListItem(drawObj, params, item, answers[i])
         engine.need_refresh = true
@@ -103,10 +104,10 @@ export function useProfileLoaders() {
     isAskingForEvents = true
     try {
       const chart = shownChart(panel, () => undefined)
-      const times = await chart.ask(() => quotesApi.getAboutIndexTime(params))
+      const times = (await chart.ask(() => quotesApi.getAboutIndexTime(params))) ?? {}
       const event = (time: number | undefined) => ({ state: Boolean(time), time })
       eventTimeList[name] = {
-        lastTime: times.snapshotTime,
+        lastTime: times.snapshotTime ?? 0,
         7: event(times.statementIncomeTime),
         8: event(times.dividendsTime),
         9: event(times.distShareholdersTime),

@@ -61,7 +61,7 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
     const { uid } = main
     const isWanted = () => isOpen && main.uid === uid && selected()?.type === type && !lists[type]
     const known = await askUntilAnswered({ ask: () => quotesApi.getDrawTemplate({ type }), isWanted })
-    if (known) lists[type] = known.answer ?? []
+    if (known) lists[type] = known.answer
   }
   watch(() => selected()?.type, load, { immediate: true })
   eventBus.on('login', load)

@@ -22,6 +22,12 @@ afterEach(() => {
   clearCharts()
 })
 
+const tap = async (name: string) => {
+  sheetButton(name).click()
+  await nextTick()
+  await nextTick()
+}
+
 test.each([
   ['Save', { showPOC: false, showBoard: false }],
   ['Close', { showPOC: true, showBoard: false }],
@@ -31,11 +37,6 @@ test.each([
   const chart = useChartStore()
   chart.panelData.panelName = 'main'
   await openSettings(footPrintSetting, createNewDrawingObj(0))
-  const tap = async (name: string) => {
-    sheetButton(name).click()
-    await nextTick()
-    await nextTick()
-  }
   await tap('Style')
   await tap('POC')
   const saved = () => webChart_GetPanelSyncInfo('main')?._volume_foot_option
@@ -47,4 +48,17 @@ test.each([
   expect(panel._volume_foot_option, 'with what is tried here').toMatchObject({ showPOC: false, showBoard: false })
   await tap(end)
   expect([panel._volume_foot_option, saved()]).toMatchObject([kept, kept])
+})
+
+test('the sheet opens where it was left', async () => {
+  setActivePinia(createPinia())
+  const shown = async () => {
+    await openSettings(footPrintSetting, createNewDrawingObj(0))
+    return document.querySelector('.van-popup')?.textContent
+  }
+  await shown()
+  await tap('Style')
+  expect(await shown()).toContain('POC')
+  await tap('Parameters')
+  expect(await shown()).not.toContain('POC')
 })

@@ -106,6 +106,24 @@ test.each([
   },
 )
 
+test.each([webChart_ToolType.INDEX_CANDLE, webChart_ToolType.INDEX_CHART_ALL_STYLE])(
+  'all patterns (%i): without any type left, Save keeps those that were chosen before',
+  async (type) => {
+    const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+    panelPointsMap.main = makeBars(200)
+    const indicator = createIndicator(type)
+    webChart_NewIndexType(indicator, panel, true, false)
+    const types = ({ strandOption }: DrawObj) => strandOption.option[0].value
+    types(indicator).splice(3)
+    const before = [...types(indicator)]
+    await open(indicator)
+    for (const tag of document.querySelectorAll<HTMLElement>('.van-popup .remove')) tag.click()
+    expect([before.length, types(indicator)]).toEqual([3, []])
+    await tap('Save')
+    expect([types(indicator), types(createIndicator(type))]).toEqual([before, before])
+  },
+)
+
 test('a layout brings its own size of rows, also when it is chosen again', async () => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(200)

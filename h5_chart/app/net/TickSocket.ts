@@ -134,7 +134,7 @@ export class TickSocket extends PushSocket {
         const snapshots = await quotesApi.getSnapshotByIds({ symbolIdList: this.symbolIds })
         // A late snapshot is older than the ticks that have come since.
         if (!this.postsnapTimer) return
-        for (const snapshot of snapshots ?? []) eventBus.emit('quote_tick_socket', tickOfSnapshot(snapshot))
+        for (const snapshot of snapshots) eventBus.emit('quote_tick_socket', tickOfSnapshot(snapshot))
       } catch {
         // The next poll, or the first tick, brings the price.
       }

@@ -16,6 +16,8 @@ import type {
   UserInfo,
 } from '../records'
 import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replay/records'
+import type { PeriodRange } from '../replay/times'
+import { listIn, needed, pageIn } from './answers'
 import { ClientKind, createClient } from './client'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
@@ -32,19 +34,20 @@ interface Page<Item> {
 export const quotesApi = {
   getUserInfo: (params: { id: Id }) => client.get<UserInfo>('/customer/user/getUserById', params),
   getUserAuth: (params: { userId: Id; productId: Id }) =>
-    client.get<{ authStatus: number }[]>('/customer/user/getAuthList', params),
+    client.get<{ authStatus: number }[]>('/customer/user/getAuthList', params).then(listIn),
 
   getChgRateStats: (params: { symbolId: string }, signal?: AbortSignal) =>
     client.get<Record<string, number>>('/quotes/symbol/getChgRateStats', params, signal),
-  getVarietyCategory: () => client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate'),
+  getVarietyCategory: () =>
+    client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate').then(listIn),
   getVarietyList: (params: Params, signal?: AbortSignal) =>
-    client.get<Page<Stock>>('/quotes/symbol/marketListByKey', params, signal),
+    client.get<Page<Stock>>('/quotes/symbol/marketListByKey', params, signal).then(pageIn),
   getOrvKLineData: (request: Params, signal?: AbortSignal) =>
     client.ask<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
   getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>
-    client.ask<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal),
+    client.ask<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal).then(listIn),
 
-  getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod'),
+  getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod').then(listIn),
   putUserPeriodSelected: (form: { periodId: Id; selected: 0 | 1 }) =>
     client.put<void>('/quotes/syncLine/putUserPeriodSelected', form),
   addCustomPeriod: (period: Partial<Period>) => client.post<void>('/quotes/syncLine/postUserPeriod', period),
@@ -57,13 +60,14 @@ export const quotesApi = {
   postUserChartConfig: (config: Partial<ChartSettings> | { indicator: number[] } | { drawTool: number[] }) =>
     client.ask<void>('/quotes/syncLine/postUseChartConfig', config),
 
-  getChartTemplate: () => client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }),
+  getChartTemplate: () =>
+    client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }).then(listIn),
   /** Answers the new template's id. */
   addChartTemplate: (template: ChartTemplate) => client.post<Id>('/quotes/syncLine/postUserChartTemplate', template),
   delChartTemplate: (params: { idList: Id[] }) =>
     client.delete<void>('/quotes/syncLine/deleteUserChartTemplate', params),
   getDrawTemplate: (params: { type: number }) =>
-    client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params),
+    client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params).then(listIn),
   /** Answers the new template's id. */
   addDrawTemplate: (template: Params) => client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template),
   delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),
@@ -78,7 +82,8 @@ export const quotesApi = {
     client.get<{ enabled: boolean | number; userSyncLineList: SyncRecord[] }>('/quotes/syncLine/getUserSyncInfo'),
   closeUserChart: (name: string) => client.put<void>('/quotes/syncLine/putEnableSyncName', { name, enabled: 0 }),
 
-  getOptionalList: (params?: Params) => client.get<Params[]>('/quotes/userOperate/getOptionalList', params),
+  getOptionalList: (params?: Params) =>
+    client.get<Params[]>('/quotes/userOperate/getOptionalList', params).then(listIn),
   modifyOptional: (request: {
     optional: 0 | 1
     deleteAll?: 1
@@ -88,22 +93,25 @@ export const quotesApi = {
   getAboutIndexTime: (params: { stockId: string }) =>
     client.get<Record<string, number>>('/quotes/chart/getAboutIndexTime', params),
   getStockKLineTimeRange: (params: { symbolId: string }) =>
-    client.get<{ periodList: { period: string; firstTime: number; lastTime: number }[] }>(
-      '/quotes/chart/getKlineTime',
-      params,
-    ),
+    client
+      .get<{ periodList: PeriodRange[] }>('/quotes/chart/getKlineTime', params)
+      .then((answer) => listIn(answer?.periodList)),
   saveReplayInfo: (archive: Params) => client.ask<void>('/quotes/chart/saveReplayInfo', archive),
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
-  getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList'),
-  getReplayInfo: (params: { id: Id }) => client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params),
+  getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList').then(listIn),
+  getReplayInfo: (params: { id: Id }) =>
+    client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params).then(needed),
   getEventItemByTime: (request: Params) =>
-    client.ask<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request),
+    client
+      .ask<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request)
+      .then((answer) => ({ ...answer, list: listIn(answer?.list) })),
   getBigEvents: (params: Params, signal?: AbortSignal) =>
-    client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal),
+    client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal).then(pageIn),
   postFavourEvent: (request: { id: Id; status: 0 | 1 }) => client.post<void>('/quotes/chart/postFavourEvent', request),
   getClassicForm: (params: Params, signal?: AbortSignal) =>
-    client.get<FormGroup[]>('/quotes/chart/getClassicForm', params, signal),
-  getRandomClassicForm: (params: Params) => client.get<ReplayTimes>('/quotes/chart/getRandomClassicForm', params),
+    client.get<FormGroup[]>('/quotes/chart/getClassicForm', params, signal).then(listIn),
+  getRandomClassicForm: (params: Params) =>
+    client.get<ReplayTimes>('/quotes/chart/getRandomClassicForm', params).then(needed),
 
   getCustomIntervalKline: (request: Params, signal?: AbortSignal) =>
     client.ask<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),

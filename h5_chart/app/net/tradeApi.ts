@@ -2,6 +2,7 @@
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
+import { listIn, needed, pageIn } from './answers'
 import { ClientKind, createClient } from './client'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
@@ -11,22 +12,26 @@ type Id = string | number
 
 export const tradeApi = {
   getTradeSymbol: (params: Params, signal?: AbortSignal) => client.get<Stock>('/trade/symbol', params, signal),
-  getOrderList: (params: { accountId: Id; orderStatus: 2 }) => client.get<OrderRecord[]>('/trade/order/list', params),
-  getHistoryOrderList: (params: Params) => client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params),
-  getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) => client.get<Stock>('/symbol/rate', params, signal),
+  getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
+    client.get<OrderRecord[]>('/trade/order/list', params).then(listIn),
+  getHistoryOrderList: (params: Params) =>
+    client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(pageIn),
+  getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) =>
+    client.get<Stock>('/symbol/rate', params, signal).then(needed),
   reviewAddorder: (order: Params) => client.ask<void>('/review/addOrder', order),
-  getReplayId: (settings: Params, signal?: AbortSignal) => client.ask<Id>('/review/addViewInfo', settings, signal),
-  getReplayIdFromLoadSave: (archive: Params) => client.ask<Id>('/review/addReviewArchive', archive),
+  getReplayId: (settings: Params, signal?: AbortSignal) =>
+    client.ask<Id>('/review/addViewInfo', settings, signal).then(needed),
+  getReplayIdFromLoadSave: (archive: Params) => client.ask<Id>('/review/addReviewArchive', archive).then(needed),
   getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
-    client.get<ReviewOrders>('/review/getOrderListByReviewId', params),
+    client.get<ReviewOrders>('/review/getOrderListByReviewId', params).then(needed).then(pageIn),
   reviewCloseOrder: (request: Params) => client.ask<void>('/review/closeOrderBatch', request),
   reviewUpdateOrder: (order: Params) => client.ask<void>('/review/updateOrder', order),
-  getReviewResult: (request: Params) => client.ask<ReviewResult>('/review/finish', request),
+  getReviewResult: (request: Params) => client.ask<ReviewResult>('/review/finish', request).then(needed),
   addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
   getInfoList: (params: Params) =>
-    client.get<{ pageDatas: ReviewEntry[] | null; totalCount: number }>('/review/getInfoList', params),
+    client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params).then(pageIn),
   getRanking: (params: Params, signal?: AbortSignal) =>
-    client.get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal),
+    client.get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal).then(pageIn),
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
     client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),
   getAccountInfo: (params: { accountId: Id }) => client.get<AccountInfo>('/account/account', params),

@@ -6,9 +6,11 @@ export const ownPeriodUnits = periodUnits.filter(({ value }) => value >= PeriodU
 
 const unitRow = (unit: number) => ownPeriodUnits.find(({ value }) => value === unit)
 
+export const digitsIn = (typed: string): string => typed.replace(/\D/g, '')
+
 /** What was typed, as a count that the unit allows; "" for nothing. */
 export function countText(typed: string, unit: number): string {
-  const digits = typed.replace(/\D/g, '')
+  const digits = digitsIn(typed)
   if (digits === '') return ''
   return String(Math.min(Number(digits), unitRow(unit)?.max ?? 1))
 }

@@ -38,7 +38,7 @@ beforeEach(() => {
   replay.replayState = ReplayState.PLAYING
   reset.mockReset()
   load.mockReset().mockResolvedValue(bars[0])
-  vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue({ periodList: [] })
+  vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue([])
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({}))
   player = { training: {}, heldBar: new HeldBar(async () => []), reset, load }
 })

@@ -1,6 +1,10 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { makeBars } from '../../webchart/testing/fixtures'
+import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { useKLineLoader } from '../chart/historyLoader'
 import { ApiError } from '../net/client'
+import { quotesApi } from '../net/quotesApi'
+import { parsePeriodName } from '../tables/periods'
 import { BarQueue } from './barQueue'
 
 const start = Date.UTC(2024, 0, 10)
@@ -66,4 +70,17 @@ test('a failure is tried again until the service says that there is nothing more
   asked[1].fail('1006804')
   await vi.advanceTimersByTimeAsync(1000)
   expect([asked.length, queue.isPlayedOut]).toEqual([2, true])
+})
+
+test('a service that answers with nothing isn’t asked on and on', async () => {
+  setActivePinia(createPinia())
+  const ask = vi.spyOn(quotesApi, 'getOrvKLineData').mockResolvedValue(null as never)
+  const panel = addPanel('main', [])
+  const { barsSince } = useKLineLoader()
+  queue = new BarQueue((from, signal) => barsSince(from, parsePeriodName('H1')!, panel, signal))
+  queue.begin(start, end)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([ask.mock.calls.length, queue.isPlayedOut]).toEqual([1, true])
+  ask.mockRestore()
+  clearCharts()
 })

@@ -3,6 +3,7 @@
  * last `begin` or `clear` never gets in: it would be of another period, another symbol, or of the future.
  */
 import type { KLinePoint } from '../../webchart/engine'
+import { SubCode } from '../chart/historyLoader'
 import { ApiError } from '../net/client'
 
 /** The bars after a time, newest first; none when the market has no newer ones. */
@@ -11,10 +12,8 @@ type LoadPage = (from: number, signal: AbortSignal) => Promise<readonly KLinePoi
 /** A page is asked for when fewer bars than this are left. */
 const fewBars = 100
 const retryDelay = 50
-/** There are no bars, or none of this symbol: asking again won't help. */
-const finalAnswers = ['1006804', '1006805']
 
-const isFinal = (error: unknown) => error instanceof ApiError && finalAnswers.includes(error.subCode)
+const isFinal = (error: unknown) => error instanceof ApiError && Object.values<string>(SubCode).includes(error.subCode)
 
 export class BarQueue {
   /** Newest first: the next one to play is the last. */

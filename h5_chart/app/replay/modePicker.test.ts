@@ -86,7 +86,7 @@ test('each tap on a random bar draws anew, and so does the next training', () =>
 
 test('a range can be confirmed once the service has told its bars, and until then be asked for again', async () => {
   const ask = vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockReturnValueOnce(new Promise(() => {}))
-  ask.mockResolvedValue({ periodList: [{ period: 'H1', firstTime: startTime, lastTime: endTime }] })
+  ask.mockResolvedValue([{ period: 'H1', firstTime: startTime, lastTime: endTime }])
   show(ReplayMode.DRILL, [])
   tap('Past 5Y')
   tap('Confirm')

@@ -268,7 +268,7 @@ test('a week or a day that isn’t over shows what has happened since its beginn
 })
 
 test('after a look at another replay the next one has the account that the trader chose, and its own time’s spread', async () => {
-  vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue({ periodList: [] })
+  vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue([])
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({ spreadVal: 7 })
   Object.assign(replay.drillUserSetting, { leverage: 100, initAmount: 5000 })
   const before = replay.drillUserSetting.accountNum
@@ -288,7 +288,7 @@ test('after a look at another replay the next one has the account that the trade
 test('a replay that may begin anywhere does so as soon as the service tells where there are bars', async () => {
   player.reset()
   const ask = vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockRejectedValueOnce(noAnswer())
-  ask.mockResolvedValue({ periodList: [{ period: 'M5', firstTime: noon, lastTime: noon }] })
+  ask.mockResolvedValue([{ period: 'M5', firstTime: noon, lastTime: noon }])
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({})
   const start = startAnywhere(player)
   await vi.advanceTimersByTimeAsync(500)

@@ -37,8 +37,8 @@ const entries = () => all('.sheet-body [aria-label="Delete"]')
 const tip = () => document.querySelector('figure dl')?.textContent ?? ''
 
 let unmount = () => {}
-function show(pageDatas: ReviewEntry[] | null): void {
-  vi.spyOn(tradeApi, 'getInfoList').mockResolvedValue({ pageDatas, totalCount: pageDatas?.length ?? 0 })
+function show(pageDatas: ReviewEntry[]): void {
+  vi.spyOn(tradeApi, 'getInfoList').mockResolvedValue({ pageDatas, totalCount: pageDatas.length })
   vi.spyOn(tradeApi, 'delReplayHistory').mockResolvedValue()
   const app = createApp(() => h(replayHistory, { show: true })).directive('hScroll', hScroll)
   app.mount(document.createElement('div'))
@@ -101,7 +101,7 @@ test('the chart shows the last five replays with trades; a swipe brings the firs
   await expect.poll(tip).toBe('')
 })
 
-test('a trader without replays is told so, also when the service answers with nothing in place of a list', async () => {
-  show(null)
+test('a trader without replays is told so', async () => {
+  show([])
   await expect.poll(() => document.querySelector('.sheet-body')?.textContent).toContain('No data')
 })

@@ -33,7 +33,7 @@ export async function loadTimeRanges(isAwaited = () => true): Promise<readonly P
   const variety = useVarietyStore()
   const { symbolId = '' } = variety.replayStock
   const known = await askUntilAnswered({
-    ask: async () => (await quotesApi.getStockKLineTimeRange({ symbolId })).periodList,
+    ask: () => quotesApi.getStockKLineTimeRange({ symbolId }),
     isWanted: () => replay.isReplay && variety.replayStock.symbolId === symbolId && isAwaited(),
   })
   if (known) replay.kLineTimeRange = known.answer

@@ -15,10 +15,10 @@ const allOrders = 99_999
 type AccountId = number | string
 type Load = (accountId: AccountId) => Promise<OrderRecord[]>
 
-const openOrders: Load = async (accountId) => (await tradeApi.getOrderList({ accountId, orderStatus: 2 })) ?? []
+const openOrders: Load = (accountId) => tradeApi.getOrderList({ accountId, orderStatus: 2 })
 const pastOrders: Load = async (accountId) => {
   const past = { accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders }
-  return (await tradeApi.getHistoryOrderList(past))?.pageDatas ?? []
+  return (await tradeApi.getHistoryOrderList(past)).pageDatas
 }
 /** Looks through the open ones first: an order that closes meanwhile is among the past ones then. */
 export async function findOrder(accountId: AccountId, isWanted: (order: OrderRecord) => boolean) {

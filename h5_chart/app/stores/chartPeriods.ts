@@ -68,10 +68,9 @@ export function useChartPeriods() {
     })
     if (question === own) question = undefined
     if (!known) return
-    const list = known.answer ?? []
     listOwner = uid
-    writeStorage('userPeriodList', list)
-    showPeriods(list)
+    writeStorage('userPeriodList', known.answer)
+    showPeriods(known.answer)
   }
 
   function showPeriods(list: readonly Period[]): void {

@@ -15,7 +15,7 @@ export function useChartTemplates() {
     const main = useMainStore()
     const { uid } = main
     const before = chartTempList.value
-    const templates = (await quotesApi.getChartTemplate()) ?? []
+    const templates = await quotesApi.getChartTemplate()
     // One that was saved or deleted since is newer than the answer.
     if (main.uid === uid && chartTempList.value === before) chartTempList.value = templates
   }

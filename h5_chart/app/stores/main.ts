@@ -93,7 +93,7 @@ export const useMainStore = defineStore('main', {
           isWanted: () => own === asked.verification && this.uid === uid,
           isRefusal,
         })
-        if (known) this.userInfo.realNameAuth = (known.answer ?? []).some(({ authStatus }) => authStatus === verified)
+        if (known) this.userInfo.realNameAuth = known.answer.some(({ authStatus }) => authStatus === verified)
       } catch {
         // Who isn't known to be verified is treated as not verified.
       }

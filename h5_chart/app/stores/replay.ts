@@ -125,7 +125,7 @@ export const useReplayStore = defineStore('replay', {
       let list: ReplaySummary[] = []
       try {
         // An entry that can't even be named must not cost the trader the others.
-        list = ((await quotesApi.getReplayList()) ?? []).filter((saved) => saved?.stock && saved.period)
+        list = (await quotesApi.getReplayList()).filter((saved) => saved?.stock && saved.period)
       } catch {
         // An empty list says that there is nothing to open.
       }

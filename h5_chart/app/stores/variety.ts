@@ -263,7 +263,7 @@ export const useVarietyStore = defineStore('variety', {
       try {
         await askUntilAnswered({
           ask: async () => {
-            const [snapshot] = (await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)) ?? []
+            const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
             if (snapshot && !signal.aborted) this.addSnapshot(tickOfSnapshot(snapshot))
           },
           isWanted: () => isNewest() && !signal.aborted,

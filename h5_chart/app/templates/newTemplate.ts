@@ -21,10 +21,9 @@ export async function saveTemplate<Template extends Named, Id>(
 ): Promise<{ id: Id; list: Template[] } | undefined> {
   const main = useMainStore()
   const { uid } = main
-  const answer = await askList().catch(() => {
+  const list = await askList().catch(() => {
     throw new Error(t('chart.networkAnomaly'))
   })
-  const list = answer ?? []
   if (list.some((known) => known.name === name && !known.isDefault)) {
     if (!isNaming()) return undefined
     try {

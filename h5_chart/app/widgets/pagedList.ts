@@ -3,8 +3,10 @@ import { onScopeDispose, shallowReactive, watch } from 'vue'
 import { language } from '../locales/translator'
 import { ApiError } from '../net/client'
 
-/** Where there is nothing, some services answer with nothing. */
-type Page<Item> = { readonly pageDatas: readonly Item[] | null; readonly totalCount: number } | null
+interface Page<Item> {
+  readonly pageDatas: readonly Item[]
+  readonly totalCount: number
+}
 
 /** The service says with them that there are no more pages. */
 const endCodes = ['BA00D01', 'BA00D05']
@@ -29,12 +31,11 @@ export function usePagedList<Item>(ask: (pageIndex: number, signal: AbortSignal)
     current = request
     Object.assign(list, { isLoading: true, hasFailed: false })
     try {
-      const page = await ask(next, request.signal)
+      const { pageDatas, totalCount } = await ask(next, request.signal)
       if (current !== request) return
       next += 1
-      const items = page?.pageDatas ?? []
-      list.items = [...list.items, ...items]
-      list.isFinished = !page || items.length === 0 || list.items.length >= page.totalCount
+      list.items = [...list.items, ...pageDatas]
+      list.isFinished = pageDatas.length === 0 || list.items.length >= totalCount
     } catch (error) {
       if (current !== request) return
       list.isFinished = error instanceof ApiError && endCodes.includes(error.subCode)

@@ -41,7 +41,9 @@ function keyOf(obj: DrawObj, panel: _PanelParam): string {
 
 /** Starts anew when other bars are visible, or other rows are wanted. */
 function checkRange(obj: DrawObj, panel: _PanelParam): void {
-  if (barsOfPanel(panel).length === 0 || !isIndexNeedDraw(obj, panel)) {
+  const { firstIdx, lastIdx } = getVisibleTimeRange(panel)
+  // Before the first paint of other bars, the view may lie beyond the oldest one.
+  if (firstIdx > lastIdx || !isIndexNeedDraw(obj, panel)) {
     dropProfile(obj)
     return
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { getXValueByIdx, webChart_SetMainPanelXOffset } from '../../axes/viewport'
+import { webChart_CalcAllIndexData } from '../../objects/indicatorResults'
 import { calcIndexNewData } from '../../objects/indicatorUpdates'
 import { createIndicator, webChart_NewIndexType } from '../../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../../panels/boxes'
@@ -119,6 +120,18 @@ test('the visible range: asked for at once, then when the view has come to rest,
   webChart_refresh_now(panel)
   vi.advanceTimersByTime(130_000)
   expect(asked).toHaveLength(3)
+})
+
+test('the visible range: where another period has no bars, nothing is asked for until the view has some', () => {
+  add(T.INDEX_PROFILES_VRVP)
+  webChart_SetMainPanelXOffset(panel, 200 * panel.wItem)
+  webChart_refresh_now(panel)
+  panelPointsMap.main = makeBars(100)
+  webChart_CalcAllIndexData(panel.name, true)
+  expect(asked).toHaveLength(1)
+  webChart_SetMainPanelXOffset(panel, 50 * panel.wItem)
+  webChart_refresh_now(panel)
+  expect(timesOf(asked[1])).toEqual([panelPointsMap.main[panel.last_element_idx].t, panelPointsMap.main[50].te])
 })
 
 test('the visible range: bars grow from the price axis, and the legend tells the volume under the crosshair', () => {

@@ -1,0 +1,19 @@
+/** A service that has nothing to tell may answer with null, or with an empty record, whatever its call usually gives. */
+import { t } from '../locales/translator'
+import { ApiError } from './client'
+
+/** There are none. */
+export const listIn = <Item>(answer: Item[] | null | undefined): Item[] => (Array.isArray(answer) ? answer : [])
+
+export const pageIn = <Page extends { readonly pageDatas: unknown[] }>(page: Page): Page => ({
+  ...page,
+  pageDatas: listIn(page?.pageDatas),
+})
+
+/** For what nothing can go on without: it is missing, and the trader has to hear of it. */
+export function needed<Answer>(answer: Answer): Answer {
+  const given = answer ?? {}
+  if (typeof given === 'object' && Object.keys(given).length === 0)
+    throw new ApiError('Error', '', t('chart.loadFailed'))
+  return answer
+}
