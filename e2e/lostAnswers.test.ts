@@ -45,16 +45,16 @@ async function holdClock() {
 const pass = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
 const change = ({ id, bindId, token }: Account) =>
   chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
-async function isKnownToHaveFailed() {
+async function isKnownToHaveFailed(before: readonly number[] = []) {
   await expect
     .poll(async () => {
       await pass(1)
       return told
     })
-    .toEqual([1])
+    .toEqual([...before, 1])
   await pass(1)
   await expect.poll(() => buy().isEnabled()).toBe(true)
-  expect(await positions()).toBe(0)
+  expect(await positions()).toBe(before.length)
 }
 
 /** The order is carried out, and the page gets neither its answer nor a push. Gives the account so many positions. */
@@ -150,32 +150,52 @@ test('an order on a dead line goes out within a minute or never, and its account
   await isKnownToHaveFailed()
 })
 
-test.each([
-  { place: 'bar', fullType: 1 },
-  { place: 'form', fullType: 0 },
-])('an order in doubt stays so when the phone ends the page, and shuts the $place', async ({ fullType }) => {
-  const orders = '/trade/order/list'
+/** The phone ends the page, and it starts again. */
+async function restart(fullType = 1): Promise<void> {
   const { page } = chart
-  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  standin.control.cut({ socket: 'quote' })
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(1)
-  standin.control.fail({ path: orders, status: 503 })
   await page.goto(page.url().replace('fullType=1', `fullType=${fullType}`))
   await page.waitForFunction(() => 'openChart' in window)
   await listen()
   await chart.openSymbol(gold)
   await chart.hasBars()
   await page.locator('.trading-btn').waitFor()
-  if (!fullType) await chart.emit('createdOrder')
-  const control = fullType ? buy() : page.locator('.sheet .submit')
+}
+
+test.each([
+  { open: 'bar', fullType: 1 },
+  { open: 'form', fullType: 0 },
+  { open: 'neither', fullType: 0 },
+] as const)('an order in doubt outlives its page, and the host hears of it: $open', async ({ open, fullType }) => {
+  const { page } = chart
+  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+  standin.control.cut({ socket: 'quote' })
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(1)
+  standin.control.fail({ path: '/trade/order/list', status: 503 })
+  await restart(fullType)
+  if (open === 'form') await chart.emit('createdOrder')
+  const controls = { bar: [buy()], form: [page.locator('.sheet .submit')], neither: [] }[open]
+  const areOpen = () => Promise.all(controls.map((control) => control.isEnabled()))
   await expect.poll(() => chart.store('variety')).toMatchObject({ stock: { bidPrice: expect.anything() } })
   await page.waitForTimeout(600)
-  expect([await control.isEnabled(), told]).toEqual([false, []])
+  expect([await areOpen(), told]).toEqual([controls.map(() => false), []])
   standin.control.calm()
   await expect.poll(() => told).toEqual([0])
-  await expect.poll(() => control.isEnabled()).toBe(true)
+  await expect.poll(areOpen).toEqual(controls.map(() => true))
   expect(await positions()).toBe(1)
+})
+
+test('an order that never arrived isn’t taken for the one before, which the last page has sent', async () => {
+  await chart.tapSeen(buy())
+  await expect.poll(() => told).toEqual([0])
+  standin.control.fail({ path: '/trade/order/list', status: 503 })
+  await restart()
+  await holdClock()
+  standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
+  await chart.tapSeen(buy())
+  await pass(5)
+  standin.control.calm()
+  await isKnownToHaveFailed([0])
 })
 
 test('lost terms of a symbol are asked for until they come, and a chart that is live stays as it is', async () => {

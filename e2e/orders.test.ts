@@ -299,10 +299,21 @@ test('the form also serves the trading account: an order can wait there for its 
     [3, 0.01, 1],
   ])
 
-  // What was written for one account isn't sent to another.
+  // What is wrong in the bar holds up the bar alone: one tap sends this order.
+  await chart.emit('closePopup')
+  await submit.waitFor({ state: 'detached' })
+  await page.getByRole('textbox', { name: 'Lots' }).fill('0..5')
+  await chart.emit('createdOrder')
+  const answer = page.waitForResponse('**/trade/order')
+  standin.control.delay({ ms: 1500, path: 'POST /trade/order', times: 1 })
+  await chart.tapSeen(submit)
+  // What was written for one account isn't sent to another, and a late answer isn't shown there.
   const [, { id, bindId, token }] = user.accounts
   await chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
   await submit.waitFor({ state: 'detached' })
+  await answer
+  await page.waitForTimeout(300)
+  expect(await page.getByText('Execution succeeded').count()).toBe(0)
 })
 
 test('who may only look can’t trade, and a stranger to the real market is asked who he is first', async () => {

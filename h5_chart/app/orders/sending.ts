@@ -1,8 +1,11 @@
 /**
  * The one order that may be on its way to an account, whichever screen has sent it. The buttons of all are shut until it is
  * known to stand or to have failed, which takes a while when its answer is lost. Another account, or a replay, isn't held up.
+ * Each page loads this at its start: the last one may have left an order in doubt, whatever this one shows.
  */
 import { shallowReactive } from 'vue'
+import { messageOf } from '../format/errors'
+import { callNative } from '../host/bridge'
 import type { OrderRecord } from '../records'
 import { isStorageWhole } from '../storage'
 import { useMainStore } from '../stores/main'
@@ -46,6 +49,28 @@ async function follow(order: Promise<OrderRecord>, orderType: number, account: s
 export const sendOrder = (order: OrderRequest): Promise<OrderRecord> =>
   follow(useOrderStore().createdOrder(order), order.orderType, accountNow(), userNow())
 
-/** Goes on with orders whose fate wasn't known when the page ended. */
-export const followOrdersLeft = (): readonly Promise<OrderRecord>[] =>
-  ordersLeft().map((left) => follow(settle(left), left.order.orderType, String(left.order.accountId), left.uid))
+const outcome = { placed: 0, refused: 1 }
+
+/** The host tells the trader, in the look of its own order screens. */
+export async function report(order: Promise<OrderRecord>): Promise<void> {
+  try {
+    const data = await order
+    callNative('addOrderItem', { state: outcome.placed, data })
+  } catch (error) {
+    // An error's message isn't among the fields that travel as JSON.
+    const message = messageOf(error)
+    callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
+  }
+}
+
+/** What the last page on this phone owes the trader. */
+function reportOrdersLeft(): void {
+  for (const left of ordersLeft()) {
+    report(follow(settle(left), left.order.orderType, String(left.order.accountId), left.uid))
+  }
+}
+reportOrdersLeft()
+// The phone's database may tell of them late.
+window.addEventListener('storage', ({ key }) => {
+  if (key === null) reportOrdersLeft()
+})

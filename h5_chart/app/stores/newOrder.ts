@@ -60,10 +60,20 @@ function readDoubts(): Record<string, OrderInDoubt> {
 }
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
-/** By account, the numbers of the orders that went out from here. None of them is the next one, however alike. */
+/** By account, the numbers of the last orders that went out from here. None of them is the next one, however alike. */
 const placed = new Map<string, readonly string[]>()
-const placedOn = (account: string) => placed.get(account) ?? []
-const notePlaced = (account: string, order: OrderRecord) => placed.set(account, [...placedOn(account), idOf(order)])
+/** The next page may be asked for an order before it has heard of these. */
+const storedPlaced = 'ordersPlaced'
+/** Far more than can go out until their time tells them from the next one. */
+const mostPlaced = 100
+
+const readPlaced = () => Object(readStorage(storedPlaced)) as Record<string, readonly string[]>
+const placedOn = (account: string) => placed.get(account) ?? readPlaced()[account] ?? []
+function notePlaced(account: string, order: OrderRecord): void {
+  const orders = [...placedOn(account), idOf(order)].slice(-mostPlaced)
+  placed.set(account, orders)
+  writeStorage(storedPlaced, { ...readPlaced(), [account]: orders })
+}
 
 const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
 export async function until(holds: () => boolean): Promise<void> {

@@ -21,7 +21,9 @@ test.each([
     },
   }
   const place = document.body.appendChild(document.createElement('div'))
-  const app = createApp(() => [withDirectives(h('button', control), [[vCostly]]), show(isOpen.value)])
+  // Going away takes the sheet longer than the button takes to be read.
+  const style = h('style', '.sheet { transition-duration: 1s !important }')
+  const app = createApp(() => [style, withDirectives(h('button', control), [[vCostly]]), show(isOpen.value)])
   app.use(createPinia()).mount(place)
   const button = place.querySelector('button')!
   const isCovered = () => document.elementFromPoint(innerWidth / 2, innerHeight - 25) !== button

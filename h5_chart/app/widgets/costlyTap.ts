@@ -31,20 +31,7 @@ function onceShown(then: (time: number) => void): () => void {
 }
 
 let downAt = Number.NEGATIVE_INFINITY
-/** When the newest change has been shown. */
-let changedAt = Number.NEGATIVE_INFINITY
-let dropOlderChange = () => {}
-
-/** Says that a tap would now trade something else than the trader has seen: other lots, another symbol, a second time. */
-export function noteNewTrade(): void {
-  changedAt = Number.POSITIVE_INFINITY
-  dropOlderChange()
-  dropOlderChange = onceShown((time) => {
-    changedAt = time
-  })
-  for (const sight of sights.values()) sight.rest()
-}
-export const hasSeenChange = (): boolean => downAt - changedAt >= readingTime
+const isSeen = (since: number) => downAt - since >= readingTime
 
 interface Sheet {
   holds(control: HTMLElement): boolean
@@ -52,10 +39,11 @@ interface Sheet {
 }
 /** The topmost comes last. One that is on its way down isn't among them any more. */
 export const sheetStack: Sheet[] = []
+const sheetOf = (control: HTMLElement) => sheetStack.find((sheet) => sheet.holds(control))
 /** The topmost sheet, unless the control is its own. */
 function sheetBeside(control: HTMLElement): Sheet | undefined {
   const top = sheetStack.at(-1)
-  return top?.holds(control) ? undefined : top
+  return top === sheetOf(control) ? undefined : top
 }
 
 type Place = Pick<DOMRectReadOnly, 'left' | 'top' | 'width' | 'height'>
@@ -72,10 +60,15 @@ const spots = [
   [0.9, 0.9],
 ] as const
 
-/** Since when a control can be seen. It is looked at when something happens to the page, never in a frame. */
+/** Vue names so what fades or slides away: until its end it covers the page. */
+const isSomethingLeaving = () => document.querySelector('[class*="-leave-active"]') !== null
+
+/** Since when a control can be seen. It is looked at when something happens to the page, in frames only while something leaves. */
 class Sight {
   private place = nowhere
   private placedAt = performance.now()
+  /** When a frame has shown what it trades by now. */
+  private changedAt = Number.NEGATIVE_INFINITY
   /** When each spot was last found covered, and that has been shown. */
   private coveredAt = spots.map(() => Number.NEGATIVE_INFINITY)
   private dropOlderCover = () => {}
@@ -99,13 +92,24 @@ class Sight {
       this.resting = undefined
       this.control.removeAttribute('aria-disabled')
     }
-    const dropFrame = onceShown(() => {
+    const dropFrame = onceShown((time) => {
+      this.changedAt = Math.min(this.changedAt, time)
       timer = setTimeout(open, readingTime)
     })
     this.resting = () => {
       dropFrame()
       clearTimeout(timer)
     }
+  }
+
+  /** It trades something else. */
+  change(): void {
+    this.changedAt = Number.POSITIVE_INFINITY
+    this.rest()
+  }
+
+  hasSeenChange(): boolean {
+    return isSeen(this.changedAt)
   }
 
   /** Has the browser tell when the control leaves a frame of its own size, or appears at all. */
@@ -137,7 +141,6 @@ class Sight {
 
   /** Notes what is covered, and tells whether everything else has been seen. */
   look(): boolean {
-    const isSeen = (since: number) => downAt - since >= readingTime
     // A finger may be quicker than the frame that shows a new place.
     this.put(this.control.getBoundingClientRect(), performance.now())
     const { left, top, width, height } = this.place
@@ -154,6 +157,7 @@ class Sight {
       this.dropOlderCover()
       this.dropOlderCover = onceShown((time) => {
         this.coveredAt = this.coveredAt.map((since) => Math.min(since, time))
+        if (isSomethingLeaving()) this.look()
       })
     }
     // What covers all of it, and isn't open any more, is on its way out.
@@ -170,6 +174,17 @@ class Sight {
 }
 
 const sights = new Map<HTMLElement, Sight>()
+
+/** Says that a tap would now trade something else than the trader has seen: other lots, another symbol, a second time. */
+export function noteNewTrade(): void {
+  for (const sight of sights.values()) sight.change()
+}
+/** A figure is traded by the buttons beside it: those of its own sheet, or of the page. */
+export function noteNewFigure(field: HTMLElement): void {
+  for (const [control, sight] of sights) if (sheetOf(control) === sheetOf(field)) sight.change()
+}
+export const hasSeenChange = (): boolean => [...sights.values()].every((sight) => sight.hasSeenChange())
+
 /** Called while what covers the page is still there: what goes at once, such as a menu, is heard of in no other way. */
 export const noteCovers = () => {
   for (const sight of sights.values()) sight.look()
@@ -206,7 +221,8 @@ export const vCostly: Directive<HTMLElement, void> = {
         // A dialog lies over all of them.
         if (openDialogs.value === 0) sheet.close()
       }
-      if (!sights.get(control)?.isClear || !hasSeenChange()) event.stopImmediatePropagation()
+      const sight = sights.get(control)
+      if (!sight?.isClear || !sight.hasSeenChange()) event.stopImmediatePropagation()
     }
     control.addEventListener('click', stopBlindTap, true)
   },

@@ -1,6 +1,6 @@
 /** Figures that move in steps between bounds, as the fields of orders do. All sums are exact; fields hold texts. */
 import { DecimalAdd, DecimalModulo, DecimalSub, decimalsOf } from '../../webchart/engine'
-import { noteNewTrade } from './costlyTap'
+import { noteNewFigure } from './costlyTap'
 
 interface Steps {
   readonly min: number
@@ -53,7 +53,7 @@ export const saysTheSame = (settled: string, text: string): boolean =>
 export function settleField(input: HTMLInputElement, before: string, steps: Steps): string {
   const settled = settleOnStep(input.value, before, steps)
   if (!saysTheSame(settled, input.value)) {
-    noteNewTrade()
+    noteNewFigure(input)
     input.animate([{ color: 'var(--color-danger)' }, {}], { duration: 1500, easing: 'ease-in' })
   }
   return settled
