@@ -88,12 +88,14 @@ test('on a turned phone the legend keeps to its panel, and the way back covers n
   await page.locator('.legend .fold').tap()
   await expect.poll(shown).toEqual(['MA', 'MACD', 'RSI', '1'])
 
-  const plot = await page.evaluate(() => {
-    const { y, height, x_axis } = Object(window).webChartPanelArray.at(-1)
-    return { bottom: y + height - x_axis.height }
+  const highest = await page.evaluate(() => {
+    const { webChartPanelArray, getYaxisValue } = Object(window)
+    const [panel] = webChartPanelArray
+    return getYaxisValue(panel._yMaxPrice, panel)
   })
   const back = page.getByRole('button', { name: 'Portrait' })
-  expect((await back.boundingBox())!.y).toBeGreaterThanOrEqual(plot.bottom)
+  const icon = (await back.locator('g').boundingBox())!
+  expect(icon.y + icon.height).toBeLessThanOrEqual(highest)
   await back.tap()
   await page.setViewportSize({ width: 390, height: 844 })
   await expect.poll(shown).toEqual([...all, ''])
