@@ -63,6 +63,62 @@ test('a tap on a row selects its indicator, and its cross takes that off the cha
   await expect.poll(rows).toEqual(['Bollinger', 'MA', 'MACD', 'RSI'])
 })
 
+test('what lies beside the buttons of a row belongs to the chart', async () => {
+  await title('Bollinger').tap()
+  const { x, y, width, height } = (await chart.page.locator('.legend .item > .tap').last().boundingBox())!
+  await hand.tap({ x: x + width / 2, y: y + height + 3 })
+  await hand.tap({ x: x + width + 3, y: y + height / 2 })
+  expect(await rows()).toEqual(all)
+})
+
+test('on a turned phone the legend keeps to its panel, and the way back covers no candle', async () => {
+  const { page } = chart
+  await hand.tap({ x: 200, y: 450 })
+  await page.getByRole('button', { name: 'Landscape' }).tap()
+  await page.setViewportSize({ width: 568, height: 320 })
+  const shown = async () => {
+    const titles = await page.locator('.legend .item .title:visible').allTextContents()
+    return [...titles.map((text) => text.split('(')[0]), await page.locator('.legend .fold').innerText()]
+  }
+  await expect.poll(shown).toEqual(['MA', 'MACD', 'RSI', '1'])
+  const place = (await page.locator('.legend .fold').boundingBox())!
+  const arrow = { x: place.x + 8, y: place.y + 8 }
+  await hand.tap(arrow)
+  await expect.poll(shown).toEqual(['2'])
+  await page.locator('.legend .fold').tap()
+  await expect.poll(shown).toEqual(['MA', 'MACD', 'RSI', '1'])
+
+  const highest = await page.evaluate(() => {
+    const { webChartPanelArray, getYaxisValue } = Object(window)
+    const [panel] = webChartPanelArray
+    return getYaxisValue(panel._yMaxPrice, panel)
+  })
+  const back = page.getByRole('button', { name: 'Portrait' })
+  const icon = (await back.locator('g').boundingBox())!
+  expect(icon.y + icon.height).toBeLessThanOrEqual(highest)
+  await back.tap()
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect.poll(shown).toEqual([...all, ''])
+})
+
+test('no price of the head reaches the price axis of a small phone', async () => {
+  const { page } = chart
+  await page.setViewportSize({ width: 320, height: 640 })
+  await chart.openSymbol('5701')
+  await chart.hasBars()
+  const roomBeside = (close: number) =>
+    page.evaluate(async (price) => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      Object.assign($pinia.state.value.variety.stock, { close: price, change: -price / 20, changeRate: -0.05 })
+      await new Promise(requestAnimationFrame)
+      const texts = document.createRange()
+      texts.selectNodeContents(document.querySelector('.legend .price')!)
+      const [{ width, y_axis }] = Object(window).webChartPanelArray
+      return width - y_axis.width - texts.getBoundingClientRect().right
+    }, close)
+  for (const close of [102_448.92, 1_702_448_920.12]) expect(await roomBeside(close)).toBeGreaterThan(0)
+})
+
 test('the values follow the crosshair, and the finger reaches the chart through them', async () => {
   const texts = () => chart.page.locator('.legend .rows').first().innerText()
   const newest = await texts()

@@ -107,6 +107,7 @@ export {
 } from './state/lookups'
 export { webChart_registerMsgHandler } from './state/messages'
 export { chart_order_list } from './state/orderLists'
+export { plotHeight } from './state/plot'
 export type {
   _PanelParam,
   ChartStock,

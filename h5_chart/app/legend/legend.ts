@@ -12,10 +12,12 @@ import {
   isIndexType,
   isKLineDrawObj,
   page,
+  plotHeight,
   reset_draw_top_left_hocl_text,
   type SeriesValues,
   stackOf,
   type TopLeftTextItem,
+  webChart_GetPanelParamByName,
   webChart_ToolType,
   webchartKLineDataMap,
 } from '../../webchart/engine'
@@ -34,8 +36,9 @@ export interface LegendRow {
 /** A panel; the chart's own comes first, the ones below it follow from top to bottom. */
 interface LegendSection {
   readonly name: string
-  /** Its top in the chart; a finger on its border moves it. */
+  /** Its top in the chart, and how high its plot is; a finger on its border changes them. */
   y: number
+  height: number
   readonly indicatorsList: readonly LegendRow[]
 }
 
@@ -58,6 +61,8 @@ const rowsOf = ({ name }: _PanelParam): LegendRow[] =>
     .filter((obj) => isIndexType(obj) && obj.draw_where === name)
     .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
     .map((obj) => shallowReactive({ name: obj.name, draw_where: name, leftTopTextArr: textsOf(obj.name) }))
+
+const placeOf = (panel: _PanelParam) => ({ y: panel.y, height: plotHeight(panel) })
 
 const setVariable = (name: string, value = '') => document.documentElement.style.setProperty(`--${name}`, value)
 
@@ -85,9 +90,17 @@ export function useLegend() {
     }
     setVariable('chart-content-width', `${panel.width - panel.y_axis.width - margin}px`)
     sections.value = stackOf(panel).map((each) =>
-      shallowReactive({ name: each.name, y: each.y, indicatorsList: rowsOf(each) }),
+      shallowReactive({ name: each.name, ...placeOf(each), indicatorsList: rowsOf(each) }),
     )
     reset_draw_top_left_hocl_text()
+  }
+
+  /** A border has moved: the rows beside it go with it. */
+  function followPanels(): void {
+    for (const section of sections.value) {
+      const panel = webChart_GetPanelParamByName(section.name)
+      if (panel) Object.assign(section, placeOf(panel))
+    }
   }
 
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -118,5 +131,5 @@ export function useLegend() {
   eventBus.on('clearIndexData', () => {
     sections.value = []
   })
-  return { sections, bar }
+  return { sections, bar, followPanels }
 }

@@ -28,11 +28,9 @@ test('a list opens where it fits, and takes the larger side when it fits nowhere
 })
 
 test('a tip points at the middle of its anchor and stays inside the window', () => {
-  expect(placeTip(at(100, 0), 120, 390, 4, false)).toEqual({ arrow: 142, margin: 86 })
-  expect(placeTip(at(5, 0, 10), 120, 390, 4, false)).toEqual({ arrow: 16, margin: 0 })
-  expect(placeTip(at(370, 0, 20), 120, 390, 4, false)).toEqual({ arrow: 372, margin: 262 })
-  // In Arabic the bubble is placed from the right.
-  expect(placeTip(at(370, 0, 20), 120, 390, 4, true)).toEqual({ arrow: 372, margin: 0 })
+  expect(placeTip(at(100, 0), 120, 390, 4)).toEqual({ arrow: 142, margin: 86 })
+  expect(placeTip(at(5, 0, 10), 120, 390, 4)).toEqual({ arrow: 16, margin: 0 })
+  expect(placeTip(at(370, 0, 20), 120, 390, 4)).toEqual({ arrow: 372, margin: 262 })
 })
 
 test('a holder stands where it is wanted, inside its area and beside the others', () => {

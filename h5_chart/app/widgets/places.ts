@@ -91,23 +91,16 @@ export function freePlace(
 export interface TipPlace {
   /** The arrow's left edge in the window. */
   readonly arrow: number
-  /** The bubble's margin at its leading side. */
+  /** The bubble's margin at its left. */
   readonly margin: number
 }
 
 const arrowHalf = 8
 const arrowEdge = 16
 /** Centred on its anchor, but inside the window, which the tip's layer fills up to its padding. */
-export function placeTip(
-  anchor: Rect,
-  bubbleWidth: number,
-  windowWidth: number,
-  padding: number,
-  isRtl: boolean,
-): TipPlace {
+export function placeTip(anchor: Rect, bubbleWidth: number, windowWidth: number, padding: number): TipPlace {
   const centre = (anchor.left + anchor.right) / 2
-  const fromEdge = isRtl ? windowWidth - centre : centre
   const room = windowWidth - bubbleWidth - 2 * padding
-  const margin = Math.min(Math.max(fromEdge - bubbleWidth / 2 - padding, 0), room)
+  const margin = Math.min(Math.max(centre - bubbleWidth / 2 - padding, 0), room)
   return { arrow: Math.max(centre - arrowHalf, arrowEdge), margin }
 }

@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { type Component, createApp, h, nextTick, reactive } from 'vue'
 import { touchAt } from '../../webchart/testing/fingers'
@@ -132,6 +132,20 @@ test('a tip stays on the screen when the phone is turned and its anchor moves', 
   find('.anchor').style.marginInlineStart = '300px'
   window.dispatchEvent(new Event('resize'))
   await expect.poll(left).toBe(0)
+})
+
+test.each(['ltr', 'rtl'])('in Arabic a tip stands where its arrow is, also in a %s place', async (direction) => {
+  useMainStore().lang = 'ar'
+  document.documentElement.dir = 'rtl'
+  onTestFinished(() => document.documentElement.removeAttribute('dir'))
+  show(tooltip, { show: true, text: 'Tap here' }, [], () => 'Menu')
+  Object.assign(find('.anchor').style, { direction, position: 'absolute', left: '40px' })
+  window.dispatchEvent(new Event('resize'))
+  const isAtArrow = () => {
+    const [bubble, arrow, anchor] = ['.bubble', '.arrow', '.anchor'].map((part) => find(part).getBoundingClientRect())
+    return bubble.left < arrow.left && arrow.right < bubble.right && Math.abs(arrow.left + 8 - anchor.left) < 40
+  }
+  await expect.poll(isAtArrow).toBe(true)
 })
 
 test('a number keeps to its bounds and its step', async () => {

@@ -18,10 +18,14 @@ export function makeText(tag: 'div' | 'span', className: string, text: string): 
   return element
 }
 
-/** A button over the chart. The chart beneath it hears nothing of the finger. */
+/**
+ * A button over the chart. The chart beneath it hears nothing of the finger. What an icon means, the page says in an element
+ * of its own, whose id is the button's class and "-name": so it is always in the page's language.
+ */
 export function makeButton(className: string, markup: string, onPress: () => void): HTMLButtonElement {
   const button = makeElement('button', className, markup)
   button.type = 'button'
+  if (markup) button.setAttribute('aria-labelledby', `${className}-name`)
   for (const type of ['touchstart', 'touchmove', 'touchend'])
     button.addEventListener(type, (event) => event.stopPropagation(), { passive: true })
   button.addEventListener('click', (event) => {
