@@ -169,6 +169,8 @@ export {
   drawOverType,
   loadType,
   type MsgType,
+  type NoDataType,
+  noDataType,
   pointState,
   webChart_LineType,
   webChart_msgType,

@@ -7,6 +7,8 @@ import {
   type _PanelParam,
   type KLinePoint,
   loadType,
+  type NoDataType,
+  noDataType,
   page as pageHooks,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
@@ -43,7 +45,6 @@ type PageHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], grow
 
 /** Asking again won't help. `nothing` is the page's own word for an answer without columns. */
 export const SubCode = { noData: '1006804', unsupported: '1006805', nothing: 'nothing' } as const
-const NoData = { failed: 1, offline: 2, none: 3, unsupported: 4 } as const
 
 /** A page as an answer gives it: bars, newest first, and how the cursor moves on. */
 interface LoadedPage {
@@ -242,7 +243,7 @@ export function useKLineLoader() {
     webChart_refresh_now(panel)
     // The redraw tells what is visible, and so whether the view needs the next page.
     setTimeout(() => webChart_TryNeedMoreData(panel), 10)
-    webChart_ShowNoData(panel.name, 0)
+    webChart_ShowNoData(panel.name, noDataType.none)
     if (period.delete && panelData.fLoading) pageHooks.webChart_create_boundaryLine?.()
   }
 
@@ -350,8 +351,8 @@ export function unlessFailed(load: Promise<unknown> | undefined, then = () => {}
 }
 
 /** Which picture a failed first page shows. */
-function noDataKind(code: string, subCode: string): number {
-  if (subCode === SubCode.noData) return NoData.none
-  if (subCode === SubCode.unsupported) return NoData.unsupported
-  return code === 'Network' ? NoData.offline : NoData.failed
+function noDataKind(code: string, subCode: string): NoDataType {
+  if (subCode === SubCode.noData) return noDataType.noBars
+  if (subCode === SubCode.unsupported) return noDataType.unsupported
+  return code === 'Network' ? noDataType.offline : noDataType.failed
 }

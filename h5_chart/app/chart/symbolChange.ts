@@ -5,6 +5,7 @@ import {
   changePanel,
   HISTORY_EVENTS,
   loadType,
+  noDataType,
   performStep,
   webChart_ShowLoading,
   webChart_ShowNoData,
@@ -55,7 +56,7 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
       // A replay, which began meanwhile, has a panel of its own.
       if (!panelName || panelName !== chart.panelName || variety.stock.symbolId !== symbolId) return
       variety.giveToChart(!noSync)
-      webChart_ShowNoData(panelName, 0)
+      webChart_ShowNoData(panelName, noDataType.none)
       unlessFailed(clearDataLoadNew(true))
     })
   }

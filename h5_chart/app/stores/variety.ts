@@ -9,6 +9,7 @@ import {
   changePanel,
   engine,
   getTimezoneOffset,
+  noDataType,
   panelPointsMap,
   type StockDetail,
   set_webchart_panel_newPriceData,
@@ -45,7 +46,6 @@ import { useReplayStore } from './replay'
 
 /** The trading service doesn't know the symbol. */
 const unsupportedSymbol = 'B221021'
-const NoData = { loadFailed: 1, unsupported: 4 }
 const quotesCrossDay = 2
 
 /** No tick may change the bars while a page of them is on its way. */
@@ -385,8 +385,8 @@ export const useVarietyStore = defineStore('variety', {
       const isKnown = currentPanel()?.stock?.symbolId === this.stock.symbolId
       // A chart that has its pages is right without an answer, which may only have been about another account's terms.
       if (leavesOpen(error) && isKnown && chart.panelData.initLoaded && bars.length > 0) return
-      const kind = error.subCode === unsupportedSymbol ? NoData.unsupported : NoData.loadFailed
-      if (kind === NoData.unsupported) chart.notSupport = true
+      const kind = error.subCode === unsupportedSymbol ? noDataType.unsupported : noDataType.failed
+      if (kind === noDataType.unsupported) chart.notSupport = true
       if (!chart.panelName) return
       // A page that is still on its way would hide what went wrong.
       eventBus.emit('cancelGetKLineData')

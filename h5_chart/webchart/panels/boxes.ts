@@ -4,7 +4,7 @@ import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import { getwebchartCurrentStockMainPanel, stackOf } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
-import { webChartPanelType } from '../vocabulary/enumerations'
+import { noDataType, webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
 import { addResetButton, createChartOperateEle } from './boxControls'
 import { makeElement } from './elements'
@@ -71,7 +71,7 @@ function addBox(name: string, panel: _PanelParam, order?: number): void {
   engine._parentDiv?.append(box)
 
   const zIndex = Math.max(0, ...others.map((other) => other.zIndex)) + 1
-  parentBoxInfoMap[name] = { el: box, order, zIndex, panelName: name, noDataType: 0 }
+  parentBoxInfoMap[name] = { el: box, order, zIndex, panelName: name, noDataType: noDataType.none }
   createChartOperateEle(box, panel)
   if (!isShown) awaitCandles()
   webChart_ChangePanelSize(

@@ -8,7 +8,7 @@ import { _drawObjArray, engine, panelPointsMap, panelSuperpositionPointsMap } fr
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
 import { dropProfile } from '../state/volumeProfiles'
-import { drawOverType, webchart_default_offsetX } from '../vocabulary/enumerations'
+import { drawOverType, noDataType, webchart_default_offsetX } from '../vocabulary/enumerations'
 import { webChartCancelCurDrawing } from './currentTool'
 import { webChart_ShowNoData } from './overlays'
 
@@ -17,7 +17,7 @@ export function webChart_ClearPointsInPanel(mainPanelName: string): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
   services.stopInertia()
-  webChart_ShowNoData(mainPanelName, 0)
+  webChart_ShowNoData(mainPanelName, noDataType.none)
   // Under the finger that holds it, a drawing would slide to prices of the bars to come.
   services.letDrawingGo()
   webChartUnselectedAll()

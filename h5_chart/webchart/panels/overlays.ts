@@ -4,7 +4,7 @@ import { engine, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, ParentBoxInfo } from '../state/records'
-import { type LoadType, loadType, webChart_msgType } from '../vocabulary/enumerations'
+import { type LoadType, loadType, type NoDataType, noDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { webchart_getChartLangStr } from '../vocabulary/symbolTexts'
 import { isShown, makeButton, makeElement, makeText, setShown } from './elements'
 import { enginePictures } from './pictures'
@@ -39,22 +39,22 @@ export function isFaded(panel: _PanelParam): boolean {
   return isShown(mainPanel && box(mainPanel.name)?.fLoading)
 }
 
-/** Kind of failure: its picture, its text, and whether trying again may help. */
-const noDataKinds = {
-  1: { picture: 'noNetwork', text: 'loadFailed', retry: true },
-  2: { picture: 'noNetwork', text: 'networkAnomaly', retry: true },
-  3: { picture: 'noData', text: 'noDataInPeriod', retry: false },
-  4: { picture: 'noData', text: 'nonsupportVariety', retry: false },
+/** Its picture, its text, and whether trying again may help. */
+const reasons = {
+  [noDataType.failed]: { picture: 'noNetwork', text: 'loadFailed', retry: true },
+  [noDataType.offline]: { picture: 'noNetwork', text: 'networkAnomaly', retry: true },
+  [noDataType.noBars]: { picture: 'noData', text: 'noDataInPeriod', retry: false },
+  [noDataType.unsupported]: { picture: 'noData', text: 'nonsupportVariety', retry: false },
 } as const
 
-/** Covers a chart without data with a picture and the reason; 0 takes them away. A reason that already shows stays. */
-export function webChart_ShowNoData(panelName: string, kind: number): void {
+/** Covers a chart without data with a picture and the reason; `none` takes them away. A reason that already shows stays. */
+export function webChart_ShowNoData(panelName: string, kind: NoDataType): void {
   webChart_ShowLoading(panelName, false)
   const info = box(panelName)
   if (!info) return
   const shown = info.el.querySelector('.no-data')
-  if (kind === 0) {
-    info.noDataType = 0
+  if (kind === noDataType.none) {
+    info.noDataType = kind
     shown?.remove()
   } else if (!shown) {
     info.noDataType = kind
@@ -64,12 +64,12 @@ export function webChart_ShowNoData(panelName: string, kind: number): void {
 
 /** Whether the chart says that its data could not be loaded, so that trying again may help. */
 export function webChart_HasLoadFailed(panelName: string | undefined): boolean {
-  const kind = panelName && box(panelName)?.noDataType
-  return kind === 1 || kind === 2
+  const kind = panelName ? box(panelName)?.noDataType : undefined
+  return Boolean(kind && reasons[kind].retry)
 }
 
-function noDataOverlay(panelName: string, kind: number): HTMLElement {
-  const { picture, text, retry } = noDataKinds[kind as keyof typeof noDataKinds] ?? noDataKinds[4]
+function noDataOverlay(panelName: string, kind: keyof typeof reasons): HTMLElement {
+  const { picture, text, retry } = reasons[kind] ?? reasons[noDataType.unsupported]
   const overlay = makeElement('div', 'no-data')
   const image = makeElement('img', 'image')
   image.src = enginePictures[engine.global_webchart_is_darkTheme ? (`${picture}_dark` as const) : picture]
@@ -78,7 +78,7 @@ function noDataOverlay(panelName: string, kind: number): HTMLElement {
   if (retry) {
     const button = makeButton('retry', '', () => {
       webChart_sendMsg(webChart_msgType.RELOAD_DATA)
-      webChart_ShowNoData(panelName, 0)
+      webChart_ShowNoData(panelName, noDataType.none)
       webChart_ShowLoading(panelName, true, loadType.reload)
     })
     button.textContent = webchart_getChartLangStr('clickRetry')

@@ -2,7 +2,7 @@
  * The engine's plain records. They are saved with a chart, handed to the app and shared by reference: a lookup returns
  * the stored record itself. Field names are part of the stored format, odd spelling included.
  */
-import type { DrawHideType, DrawObjStatus, PanelType, PeriodUnit } from '../vocabulary/enumerations'
+import type { DrawHideType, DrawObjStatus, NoDataType, PanelType, PeriodUnit } from '../vocabulary/enumerations'
 import type { FootprintOptions } from '../vocabulary/footprintOptions'
 
 /** One bar. A series holds them newest first, so that a bar's position is its x index. */
@@ -298,7 +298,7 @@ export interface ParentBoxInfo {
   loadMore?: HTMLElement
   reload?: HTMLElement
   /** The no-data picture that shows, 0 for none. */
-  noDataType: number
+  noDataType: NoDataType
 }
 
 /** One row of an object's period list: whether it shows on periods of this unit, and on which counts. */

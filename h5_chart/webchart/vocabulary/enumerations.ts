@@ -56,6 +56,10 @@ export type DrawHideType = (typeof drawHideType)[keyof typeof drawHideType]
 export const loadType = { first: 1, loadMore: 2, reload: 3 } as const
 export type LoadType = (typeof loadType)[keyof typeof loadType]
 
+/** Why a chart is empty. */
+export const noDataType = { none: 0, failed: 1, offline: 2, noBars: 3, unsupported: 4 } as const
+export type NoDataType = (typeof noDataType)[keyof typeof noDataType]
+
 export const fullScreenMode = { NONE: 0, VERTICAL: 1, HORIZONTAL: 2 } as const
 export type FullScreenMode = (typeof fullScreenMode)[keyof typeof fullScreenMode]
 
