@@ -19,6 +19,7 @@ import { QuoteSocket } from './net/QuoteSocket'
 import { getDeviceId, readStorage } from './storage'
 import { currentPanel, useChartStore } from './stores/chart'
 import { useMainStore } from './stores/main'
+import { usePriceFeed } from './stores/priceFeed'
 import { useVarietyStore } from './stores/variety'
 import { mainPanelHeights } from './tables/chartSettings'
 import { LangIndex } from './tables/languages'
@@ -116,7 +117,7 @@ function subscribeMarket(): void {
   })
   eventBus.on('tick_socket_missed', variety.loseTicks)
   eventBus.on('tick_socket_heard', () => {
-    variety.isCutOff = false
+    usePriceFeed().isCutOff = false
   })
   eventBus.on('quote_status_socket', ({ symbolId, marketStatus }) => {
     if (isShown(symbolId)) variety.updateStock({ tradeStatus: marketStatus })

@@ -8,6 +8,7 @@ import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { retryDelay } from '../net/retries'
 import { useChartStore } from '../stores/chart'
+import { usePriceFeed } from '../stores/priceFeed'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
@@ -78,7 +79,7 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
       hiddenAt = Date.now()
       return
     }
-    if (Date.now() - hiddenAt >= longestAbsence) useVarietyStore().doubtPrice(firstLook)
+    if (Date.now() - hiddenAt >= longestAbsence) usePriceFeed().doubtPrice(firstLook)
     missed()
   })
 }

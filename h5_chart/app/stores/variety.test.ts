@@ -8,6 +8,7 @@ import { quotesApi } from '../net/quotesApi'
 import type { SnapshotRecord, Stock } from '../records'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
+import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { useVarietyStore } from './variety'
 
@@ -128,7 +129,7 @@ test('while no tick can come, a price counts as long as it is asked for and answ
   ask.mockRejectedValue(new Error('offline'))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await questionsIn(30_000), 'however long it has failed').toBe(10)
-  variety.isCutOff = false
+  usePriceFeed().isCutOff = false
   expect([await questionsIn(30_000), variety.isStale]).toEqual([0, true])
   variety.updateStock(tick('104', noon + 9000), { isTick: true })
   expect(await staleAfter(60_000)).toBe(false)

@@ -25,14 +25,9 @@ import {
   webchartSetOriginTradingHourByTL,
 } from '../../webchart/engine'
 import { eventBus, type Tick } from '../eventBus'
-import { callNative } from '../host/bridge'
-import { delDialog } from '../host/dialogs'
-import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
-import { type ApiError, isCancelled, leavesOpen } from '../net/client'
+import { type ApiError, leavesOpen } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
-import { askUntilAnswered } from '../net/questions'
-import { quotesApi } from '../net/quotesApi'
 import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
@@ -41,8 +36,11 @@ import { Adjustment } from '../tables/chartSettings'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
+import { askForTerms, dropTerms, newestTerms, type Terms } from './contractTerms'
 import { useMainStore } from './main'
+import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
+import { changeWatchlist } from './watchlist'
 
 /** The trading service doesn't know the symbol. */
 const unsupportedSymbol = 'B221021'
@@ -56,33 +54,9 @@ const longestWay = 15_000
 /** The time of a snapshot has no ms. */
 const snapshotStep = 1000
 
-/** ms between two questions for a price while no tick can come. */
-const askInterval = 3000
-/** ms in which a question for the price is answered. */
-const patience = 4000
-let doubt: ReturnType<typeof setTimeout> | undefined
-
-/** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
-let snapshots = new AbortController()
-let newestQuestion = {}
-let symbolRequest: AbortController | undefined
-type Terms = Promise<Stock | undefined>
-let symbolAnswer: Terms | undefined
-
 /** A replay asks for the terms of its time, in seconds. */
 interface SymbolQuery {
   readonly time?: number
-}
-
-/** While a chart waits for its symbol, another account may ask for it anew: then that answer counts. */
-async function newestSymbolAnswer(isWanted: () => boolean): Terms {
-  const answer = symbolAnswer
-  try {
-    return await answer
-  } catch (error) {
-    if (answer === symbolAnswer || !isWanted()) throw error
-    return newestSymbolAnswer(isWanted)
-  }
 }
 
 /** A symbol as an undo step or a saved chart remembers it. What it cost, and whether it could be traded, was true then. */
@@ -98,17 +72,13 @@ export const useVarietyStore = defineStore('variety', {
     stock: {} as Stock,
     /** The symbol of a running replay. */
     replayStock: {} as Stock,
-    /** No tick can come, or none has for so long that some may be missing. */
-    isCutOff: false,
-    /** The newest price is from before: the market may be elsewhere by now. */
-    hasOldPrice: false,
   }),
 
   getters: {
     currentStock: (state): Stock => (useReplayStore().isReplay ? state.replayStock : state.stock),
 
     /** Whether the price on show is no longer live. One of the past never was. */
-    isStale: ({ hasOldPrice }): boolean => hasOldPrice && !useReplayStore().isReplay,
+    isStale: (): boolean => usePriceFeed().hasOldPrice && !useReplayStore().isReplay,
 
     varietyStatusText: ({ stock }): string => {
       if (stock.active === SymbolActive.ENABLED && stock.stockStatus === StockStatus.LISTED) {
@@ -127,17 +97,13 @@ export const useVarietyStore = defineStore('variety', {
         const before = this.stock.symbolId
         clear(this.stock)
         // What is still to come is about the symbol before.
-        snapshots.abort()
-        this.trustPrice()
-        symbolRequest?.abort()
+        usePriceFeed().beginAnew()
+        dropTerms()
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
       Object.assign(this.stock, values)
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
-      if (isTick) {
-        snapshots.abort()
-        this.trustPrice()
-      }
+      if (isTick) usePriceFeed().beginAnew()
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -151,25 +117,11 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
     },
 
-    /** Nothing speaks against the price on show. */
-    trustPrice(): void {
-      this.hasOldPrice = false
-      clearTimeout(doubt)
-      doubt = undefined
-    },
-
-    /** Unless the price is told in so many ms, that on show counts as old. */
-    doubtPrice(ms: number): void {
-      clearTimeout(doubt)
-      doubt = setTimeout(() => {
-        this.hasOldPrice = true
-      }, ms)
-    },
-
     /** Some networks never let a tick through. */
     loseTicks(): void {
-      if (this.isCutOff) return
-      this.isCutOff = true
+      const feed = usePriceFeed()
+      if (feed.isCutOff) return
+      feed.isCutOff = true
       this.getSnapshotData()
     },
 
@@ -244,47 +196,25 @@ export const useVarietyStore = defineStore('variety', {
       this.getSymbolData().catch(() => {
         // Told below.
       })
-      return newestSymbolAnswer(() => this.stock.symbolId === symbolId)
+      return newestTerms(() => this.stock.symbolId === symbolId)
     },
 
-    /**
-     * Asks for the newest quote until the answer or a tick brings it. On a closed market no tick will. While the tick connection is
-     * away, it goes on asking.
-     */
-    async getSnapshotData(): Promise<void> {
-      const { symbolId } = this.stock
-      if (!symbolId) return
-      if (snapshots.signal.aborted) snapshots = new AbortController()
-      const { signal } = snapshots
-      const question = {}
-      newestQuestion = question
-      const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
-      if (doubt === undefined) this.doubtPrice(patience)
-      try {
-        await askUntilAnswered({
-          ask: async () => {
-            const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
-            if (snapshot && !signal.aborted) this.addSnapshot(tickOfSnapshot(snapshot))
-          },
-          isWanted: () => isNewest() && !signal.aborted,
-          // The next question follows soon anyway.
-          isRefusal: () => this.isCutOff,
-        })
-      } catch {
-        // Without an answer the price grows old.
-      }
-      await new Promise((done) => setTimeout(done, askInterval))
-      // Who comes back to the page asks anew.
-      if (this.isCutOff && isNewest() && !document.hidden) this.getSnapshotData()
+    /** Asks for the newest quote until it has come. */
+    getSnapshotData(): Promise<void> {
+      return usePriceFeed().askForPrice(
+        () => this.stock.symbolId,
+        (snapshot) => this.addSnapshot(tickOfSnapshot(snapshot)),
+      )
     },
 
     addSnapshot(tick: Tick): void {
       const { time = 0 } = tick
       const known = Number(this.stock.time) || 0
       if (time + snapshotStep <= known) return
-      this.trustPrice()
+      const feed = usePriceFeed()
+      feed.trustPrice()
       // Where no tick comes, it moves the chart, which gets all later bars from the service.
-      const isNews = this.isCutOff && time > known
+      const isNews = feed.isCutOff && time > known
       const isInNewestBar = time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
       this.updateStock(tick, { isTick: isNews && isInNewestBar })
       this.showQuote()
@@ -312,53 +242,26 @@ export const useVarietyStore = defineStore('variety', {
      * were lost are asked for until they come.
      */
     getSymbolData(params: SymbolQuery = {}): Terms {
-      symbolRequest?.abort()
-      symbolRequest = new AbortController()
-      symbolAnswer = this.loadSymbol(params, symbolRequest.signal)
-      return symbolAnswer
-    },
-
-    async loadSymbol(params: SymbolQuery, signal: AbortSignal): Terms {
-      const { symbolId } = this.currentStock
       const replay = useReplayStore()
+      const { symbolId } = this.currentStock
       if (replay.isReplay) {
-        const terms = await replay.getSymbolData({ ...params, symbolId }, signal)
-        if (terms?.tradeSessions) this.setTradingSession(terms)
-        return terms
+        return askForTerms({
+          ask: (signal) => replay.getSymbolData({ ...params, symbolId }, signal),
+          take: (terms) => {
+            if (terms?.tradeSessions) this.setTradingSession(terms)
+            return terms
+          },
+        })
       }
       const main = useMainStore()
-      const ask = () => {
-        const account = main.acctId === '' ? {} : { accountId: main.acctId }
-        return tradeApi.getTradeSymbol({ ...params, symbolId, ...account }, signal)
-      }
-      const first = ask()
-      let answer: Stock | undefined
-      try {
-        answer = await first
-      } catch (error) {
-        if (!isCancelled(error)) this.showSymbolFailure(error as ApiError)
-        if (leavesOpen(error)) this.awaitLostTerms(first, ask, signal)
-        throw error
-      }
-      return this.takeTerms(answer)
-    },
-
-    /** Goes on after the first try. */
-    async awaitLostTerms(first: Terms, ask: () => Terms, signal: AbortSignal): Promise<void> {
-      const tries = [first]
-      const replay = useReplayStore()
-      try {
-        const known = await askUntilAnswered({
-          ask: () => tries.pop() ?? ask(),
-          isWanted: () => !signal.aborted && !replay.isReplay,
-          isRefusal: (error) => !leavesOpen(error),
-        })
-        if (!known) return
-        this.takeTerms(known.answer)
-        this.catchUpChart()
-      } catch (error) {
-        this.showSymbolFailure(error as ApiError)
-      }
+      return askForTerms({
+        ask: (signal) => {
+          const account = main.acctId === '' ? {} : { accountId: main.acctId }
+          return tradeApi.getTradeSymbol({ ...params, symbolId, ...account }, signal)
+        },
+        take: this.takeTerms,
+        live: { fail: this.showSymbolFailure, isOnShow: () => !replay.isReplay, catchUp: this.catchUpChart },
+      })
     },
 
     takeTerms(answer: Stock | undefined): Stock | undefined {
@@ -405,37 +308,8 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** Adds a symbol to the user's favourites, or takes it out after a question. */
-    async modifyOptional(item: Pick<Stock, 'symbolId' | 'selected'>): Promise<void> {
-      const main = useMainStore()
-      if (!main.hasLogin()) return
-      if (!main.accountConnectState) {
-        callNative('addAccount')
-        return
-      }
-      // The chart's own record may be another symbol's by the time of the answer.
-      const { symbolId, selected: wasSelected } = item
-      const { uid } = main
-      const stockArr = [{ groupId: 0, symbolId }]
-      if (wasSelected) {
-        try {
-          await delDialog(t('chart.confirmDelOptional'), t('chart.delOptionalTips'))
-        } catch {
-          return
-        }
-      }
-      try {
-        await quotesApi.modifyOptional(
-          wasSelected ? { optional: 1, deleteAll: 1, stockArr } : { optional: 0, stockArr },
-        )
-      } catch (error) {
-        if (main.uid === uid) showToast((error as ApiError).message)
-        return
-      }
-      // The next user has favourites of their own.
-      if (main.uid !== uid) return
-      const selected = !wasSelected
-      for (const record of [item, this.stock]) if (record.symbolId === symbolId) record.selected = selected
-      callNative('modifyOptional', { symbolId, selected, groupId: 0 })
+    modifyOptional(item: Pick<Stock, 'symbolId' | 'selected'>): Promise<void> {
+      return changeWatchlist(item, this.stock)
     },
   },
 })

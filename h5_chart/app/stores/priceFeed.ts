@@ -1,0 +1,82 @@
+/**
+ * Whether the price on show still counts. Ticks say so; where none can come, it is asked for every few seconds. The symbol's
+ * store tells of its ticks, and takes the answers.
+ */
+import { defineStore } from 'pinia'
+import { askUntilAnswered } from '../net/questions'
+import { quotesApi } from '../net/quotesApi'
+import type { SnapshotRecord } from '../records'
+import { useReplayStore } from './replay'
+
+/** ms between two questions for a price while no tick can come. */
+const askInterval = 3000
+/** ms in which a question for the price is answered. */
+const patience = 4000
+let doubt: ReturnType<typeof setTimeout> | undefined
+
+/** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
+let snapshots = new AbortController()
+let newestQuestion = {}
+
+export const usePriceFeed = defineStore('priceFeed', {
+  state: () => ({
+    /** No tick can come, or none has for so long that some may be missing. */
+    isCutOff: false,
+    /** The newest price is from before: the market may be elsewhere by now. */
+    hasOldPrice: false,
+  }),
+
+  actions: {
+    /** Nothing speaks against the price on show. */
+    trustPrice(): void {
+      this.hasOldPrice = false
+      clearTimeout(doubt)
+      doubt = undefined
+    },
+
+    /** Unless the price is told in so many ms, that on show counts as old. */
+    doubtPrice(ms: number): void {
+      clearTimeout(doubt)
+      doubt = setTimeout(() => {
+        this.hasOldPrice = true
+      }, ms)
+    },
+
+    /** A tick or another symbol has come: answers that are still on their way are about the price before. */
+    beginAnew(): void {
+      snapshots.abort()
+      this.trustPrice()
+    },
+
+    /**
+     * Asks for the newest quote until the answer or a tick brings it. On a closed market no tick will. While the tick connection is
+     * away, it goes on asking.
+     */
+    async askForPrice(symbol: () => string | undefined, add: (snapshot: SnapshotRecord) => void): Promise<void> {
+      const symbolId = symbol()
+      if (!symbolId) return
+      if (snapshots.signal.aborted) snapshots = new AbortController()
+      const { signal } = snapshots
+      const question = {}
+      newestQuestion = question
+      const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
+      if (doubt === undefined) this.doubtPrice(patience)
+      try {
+        await askUntilAnswered({
+          ask: async () => {
+            const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
+            if (snapshot && !signal.aborted) add(snapshot)
+          },
+          isWanted: () => isNewest() && !signal.aborted,
+          // The next question follows soon anyway.
+          isRefusal: () => this.isCutOff,
+        })
+      } catch {
+        // Without an answer the price grows old.
+      }
+      await new Promise((done) => setTimeout(done, askInterval))
+      // Who comes back to the page asks anew.
+      if (this.isCutOff && isNewest() && !document.hidden) this.askForPrice(symbol, add)
+    },
+  },
+})
