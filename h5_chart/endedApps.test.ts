@@ -3,6 +3,7 @@
  * has chosen may be lost only as long as neither the disk nor the database has it, and never goes back to an older choice.
  */
 import { afterEach, expect, test, vi } from 'vitest'
+import { chanceFrom } from '../standin/market/chance'
 import { joinStorage } from './app/joinedStorage'
 
 type Texts = Record<string, string>
@@ -68,22 +69,14 @@ class Page {
   }
 }
 
-/** The same numbers below a limit for the same seed. */
-function chances(seed: number): (limit: number) => number {
-  let state = seed
-  return (limit) => {
-    state = (state * 48_271) % 2_147_483_647
-    return state % limit
-  }
-}
-
 afterEach(() => {
   vi.restoreAllMocks()
   localStorage.clear()
 })
 
 async function live(seed: number): Promise<void> {
-  const next = chances(seed)
+  const chance = chanceFrom(seed)
+  const next = (limit: number) => Math.floor(limit * chance())
   await askDatabase((changes) => changes.clear())
   let disk: Texts = {}
   let last = 0

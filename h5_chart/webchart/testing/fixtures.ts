@@ -1,4 +1,5 @@
 /** Small charts for the engine's tests: bars with a plain course, and panels that need no page. */
+import { chanceFrom } from '../../../standin/market/chance'
 import { webChart_initPanelParamConfig } from '../panels/panelParam'
 import { _drawObjArray, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'
@@ -26,11 +27,8 @@ export function makeBars(count: number, newest = Date.UTC(2024, 0, 10, 12), leng
 
 /** Bars of a market with trends, swings and changing volume, newest first; the same at every call. */
 export function unquietBars(count: number): KLinePoint[] {
-  let state = 7
-  const chance = () => {
-    state = (state * 48_271) % 2_147_483_647
-    return state / 2_147_483_647 - 0.5
-  }
+  const from0 = chanceFrom(7)
+  const chance = () => from0() - 0.5
   let price = 100
   return makeBars(count)
     .reverse()

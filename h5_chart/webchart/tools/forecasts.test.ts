@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { chanceFrom } from '../../../standin/market/chance'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { convertDisplayXy2PanelIdxPrice, createNewDrawingObj } from '../objects/drawObj'
@@ -99,11 +100,7 @@ test('a copy of bars starts above its run, whatever the order of the taps, and t
 })
 
 test('made-up candles wander around their leg, and keep their distance from it when it turns', () => {
-  let seed = 1
-  const random = () => {
-    seed = (seed * 48_271) % 2_147_483_647
-    return seed / 2_147_483_647
-  }
+  const random = chanceFrom(1)
   const placeAt = (n: number, startYprice: number, endYprice: number) => {
     const [start, end] = [0, n - 1].map((slot) => ({ x: 10 * slot, y: 0, xIdx: 5 - slot }))
     return { start, end, endIndex: 1, n, startYprice, endYprice }
