@@ -421,7 +421,10 @@ test('event times are asked for once at a time', async () => {
     8: { state: false, time: 0 },
     9: { state: false, time: undefined },
   })
-  expect(ask()).toBeDefined()
+  // A symbol without any events still has its days and weeks.
+  service.getAboutIndexTime.mockResolvedValue(null as never)
+  await ask()
+  expect(eventTimeList.aavp).toMatchObject({ lastTime: 0, 7: { state: false } })
 })
 
 test('timers and requests end when the chart is left', async () => {
