@@ -29,8 +29,7 @@ const undo = () =>
 
 test('a tap on a tip closes it and reaches nothing under it', async () => {
   const tip = chart.page.locator('.bubble', { hasText: 'indicator name' })
-  // Where the tip of the toolbar stands first.
-  await hand.tap({ x: 200, y: 450 })
+  // That of the toolbar stands first, for a few seconds.
   await tip.waitFor()
   await chart.page.evaluate(() => {
     const taps: string[] = Object.assign(window, { taps: [] }).taps
