@@ -104,7 +104,7 @@ let newest: number | undefined
 const waiting: ((changes: IDBObjectStore) => void)[] = []
 
 const timeOfLast = () => Number(localStorage.getItem(timeKey)) || 0
-/** The copy comes first. */
+/** In the order of their keys: the copy of the whole storage has an empty one, so it is the first. */
 const readAll = (changes: IDBObjectStore): Promise<Change[]> => answerTo(changes.getAll())
 const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at))
 
