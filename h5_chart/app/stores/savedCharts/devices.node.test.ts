@@ -126,7 +126,10 @@ abstract class Device {
     const value = `${luck.below(1e9)}`
     if (luck.happens(0.15)) {
       const field = luck.one(['period', 'k_line_type'] as const)
-      this.save(name, { panelInfo: { ...panelInfo, [field]: value }, drawList }, [`panelInfo.${field}`])
+      const { [field]: _, ...others } = panelInfo
+      // Older pages never say what they have taken away.
+      const isLeft = this instanceof Page && luck.happens(0.3)
+      this.save(name, { panelInfo: isLeft ? others : { ...others, [field]: value }, drawList }, [`panelInfo.${field}`])
       return
     }
     const left = this.service.drawn.get(name) ?? new Set()
