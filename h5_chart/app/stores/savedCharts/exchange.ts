@@ -76,7 +76,7 @@ export function useExchange(around: Surroundings) {
     // A damaged record doesn't say that the chart is gone.
     const isMore = arrivals.takeChanged(pushed.filter(isWhole))
     const deleted = pushed.filter(({ sync }) => !sync)
-    for (const { name } of deleted) arrivals.takeDeletion(name)
+    for (const { name, updateTime } of deleted) arrivals.takeDeletion(name, updateTime)
     // A deletion may have come to the server before what this device has just sent: then the chart is there.
     if (deleted.length > 0) learnCharts()
     else if (isMore) sendChanges()
@@ -235,7 +235,7 @@ export function useExchange(around: Surroundings) {
     if (record) own.versions.noteDeleted(record)
     if (talk !== own) return
     if (arrivals.takeDeletion(name)) sendChanges()
-    else if (own.hasServer) push({ name, sync: false })
+    else if (own.hasServer) push({ name, sync: false, updateTime: record?.updateTime })
   }
 
   return {
