@@ -18,6 +18,8 @@ import { useUserCharts } from './userCharts'
 const saveDelay = 1000
 /** ms. No change waits longer, also when a finger never leaves the chart. */
 const longestWait = 10_000
+/** ms, after which the next change is saved at once: who draws line after line never pauses. */
+const longestDrawing = 3000
 
 export function useOpenChart(
   { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
@@ -101,7 +103,8 @@ export function useOpenChart(
     notePanel()
     if (useReplayStore().isReplay) return
     waiting ??= { since: performance.now() }
-    waitToSave()
+    if (!isMoving.value && performance.now() - waiting.since > longestDrawing) saveNow()
+    else waitToSave()
   }
 
   /** Writing many drawings takes longer than a frame: not while a finger moves the chart, nor while it coasts. */
