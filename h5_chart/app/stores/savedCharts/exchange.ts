@@ -89,16 +89,11 @@ export function useExchange(around: Surroundings) {
     const known = own.versions.all()
     // Who wants a list while this one is on its way wants a newer one.
     own.listedOn = line().connection
-    try {
-      const answer = await service.getUserSyncChart()
-      if (talk !== own) return
-      if (answer?.enabled) arrivals.takeList(readableCharts(answer.userSyncLineList), known)
-      // The user's charts are known by then.
-      chartSync.value = Boolean(answer?.enabled)
-    } catch (error) {
-      own.listedOn = undefined
-      throw error
-    }
+    const answer = await service.getUserSyncChart()
+    if (talk !== own) return
+    if (answer?.enabled) arrivals.takeList(readableCharts(answer.userSyncLineList), known)
+    // The user's charts are known by then.
+    chartSync.value = Boolean(answer?.enabled)
   }
 
   /** What the server has otherwise; of a user without Sync the shared charts alone. The answer for one tells its address. */
@@ -168,9 +163,20 @@ export function useExchange(around: Surroundings) {
   function trySending(): Promise<void> {
     const own = talk
     return inTurn(async () => {
-      if (talk !== own) return
-      if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
-      for (let next = nextToSend(); talk === own && next.length > 0; next = nextToSend()) await upload(next)
+      try {
+        for (;;) {
+          if (!isListKnown() && nextToSend().length > 0) own.listedOn = undefined
+          // Somebody may want a newer one by the time it comes.
+          while (talk === own && own.listedOn === undefined) await askForList()
+          const next = nextToSend()
+          if (talk !== own || next.length === 0) return
+          await upload(next)
+        }
+      } catch (error) {
+        // The push connection may be as dead.
+        own.listedOn = undefined
+        throw error
+      }
     })
   }
 
