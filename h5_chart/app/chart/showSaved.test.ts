@@ -156,18 +156,20 @@ test.each(['this', 'an older'])(
       k_line_type: webChart_KLineType.VOLUMEFOOT,
       _volume_foot_option: defaultFootprint(),
     }
-    const fields = ['k_line_type', '_volume_foot_option'].map(panelField)
+    const fields = ['k_line_type', '_volume_foot_option', '_crossLine'].map(panelField)
     const first = changedChart(undefined, of(footprint) as SyncRecord, fields)
     chart.takePushed(first)
     const panel = createSavedPanel(first)
     followPanel(panel)
     webChart_addPoints(panel, [...bars], 0)
     webChart_refresh_now(panel)
-    const left = { ...(of(look()) as SyncRecord), updateTime: laterThan(first) }
+    // Every chart has lines under the crosshair: theirs were lost on the way.
+    const { _crossLine, ...others } = look()
+    const left = { ...(of(others) as SyncRecord), updateTime: laterThan(first) }
     chart.takePushed(page === 'this' ? changedChart(first, left, fields) : left)
     await nextTick()
     webChart_refresh_now(panel)
-    expect(panel).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, ofAnotherVersion: 1 })
+    expect(panel).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, ofAnotherVersion: 1, _crossLine })
     expect([panel._volume_foot_option, chart.unsavedChanges()]).toEqual([undefined, []])
   },
 )

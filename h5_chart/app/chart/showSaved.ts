@@ -13,6 +13,7 @@ import {
   webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
+  webChart_initPanelParamConfig,
   webchart_history_center,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -85,10 +86,11 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // A list says where this chart has gone, not what its user wants to see here.
     const isMoved = symbolOf(record) !== (before && symbolOf(before)) && chart.bringsSymbol(record)
     const ownFields = isMoved || symbolOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
-    // What the other device has taken away goes here, too.
-    const gone = Object.fromEntries(Object.keys(before ? lookOf(before) : {}).map((field) => [field, undefined]))
-    // A price scale that is set by hand stays, and with it the price step of its cells.
-    Object.assign(panel, omitKeys({ ...gone, ...lookOf(record) }, [...viewFields, ...ownFields]))
+    const usual: object = webChart_initPanelParamConfig(name, { stock })
+    const known = Object.keys(before ? lookOf(before) : {}).map((field) => [field, Reflect.get(usual, field)])
+    // What the other device has taken away is as on a new chart. A price scale that is set by hand stays, and with it the price step
+    // of its cells.
+    Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...lookOf(record) }, [...viewFields, ...ownFields]))
     followPanel(panel)
     const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
     chart.noteOpened(record)
