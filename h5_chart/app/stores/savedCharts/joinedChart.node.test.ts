@@ -123,6 +123,8 @@ test('settings are joined one by one, the symbol with all that belongs to it, an
   expect(joined(shared, takenAway).panelInfo).not.toHaveProperty('footprint')
   expect(joined(joined(shared, changed), takenAway).panelInfo).not.toHaveProperty('footprint')
   expect(joined(changed, older(400, look(gold))).panelInfo, 'unknown to an older page').toHaveProperty('footprint')
+  const damaged = after(before, 300, look({ period: 'H1' }), 'panelInfo.stock')
+  expect(joined(before, damaged).panelInfo.stock).toEqual(gold.stock)
   const scrolled = after(before, 300, look({ ...gold, first_element_idx: 9 }), 'panelInfo.period')
   expect(joinCharts(before, scrolled).record.panelInfo.first_element_idx).toBe(5)
 })

@@ -130,9 +130,10 @@ function joinSettings(here: SyncRecord, there: SyncRecord, decisions: Decisions)
     const thing = thingOf(panelField((viewFields as readonly string[]).includes(field) ? 'stock' : field))
     const from = records[decisions.decide(thing)]
     if (field in from.panelInfo) Object.assign(joined, { [field]: from.panelInfo[field] })
-    // What its user has never changed is only unknown to an older page.
-    else if (timesOf(from).things.has(thing)) delete joined[field]
+    // What its user has never changed is only unknown to an older page. Without a symbol, a chart is damaged.
+    else if (field !== 'stock' && timesOf(from).things.has(thing)) delete joined[field]
   }
+  // What is gone on both sides has a time, too.
   for (const thing of decisions.changed.filter(isSetting)) decisions.decide(thing)
   return joined
 }
