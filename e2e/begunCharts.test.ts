@@ -4,7 +4,7 @@ import { call, guest, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { gold, takeTool } from './chartPage'
-import { allHave, Device, served, startTwo } from './device'
+import { allHave, Device, routePushes, served, startTwo } from './device'
 import { browser, setStage, standin } from './stage'
 
 setStage()
@@ -84,6 +84,44 @@ test('charts that two devices have begun without a line become one when both get
     await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
   }
   await Promise.all(devices.map((device) => device.wake()))
+  await areOne(2, devices)
+})
+
+test.each([
+  ['draws once more', (tablet: Device) => tablet.draw(500), 3],
+  ['deletes the line', (tablet: Device) => tablet.delete(300), 1],
+] as const)(
+  'who %s right before the list comes finds it so on the chart that another phone has begun meanwhile',
+  async (_, act, lines) => {
+    const first = await Device.start()
+    const context = await browser.newContext(phone)
+    let letListCome = () => {}
+    const mayCome = new Promise<void>((resolve) => {
+      letListCome = resolve
+    })
+    await context.route(new RegExp(list), (route) => mayCome.then(() => route.continue()))
+    const tablet = await Device.start({ context })
+    const count = async () => (await tablet.chart.savedCharts()).length
+    await tablet.draw(300)
+    await expect.poll(count).toBe(1)
+    await first.draw(400)
+    await expect.poll(count).toBe(2)
+    await act(tablet)
+    letListCome()
+    await areOne(lines, [first, tablet])
+  },
+)
+
+test('a chart that is begun while a dead push connection still counts is one with that of another phone', async () => {
+  const context = await browser.newContext(phone)
+  const endPushes = await routePushes(context)
+  const devices = [await Device.start(), await Device.start({ context })]
+  endPushes()
+  for (const [i, device] of devices.entries()) {
+    await device.draw(300 + 100 * i)
+    await expect.poll(async () => (await served())[0]?.drawList.length).toBe(i + 1)
+  }
+  standin.control.cut({ socket: 'quote' })
   await areOne(2, devices)
 })
 

@@ -109,6 +109,22 @@ export class Device {
   wake = () => this.chart.page.context().setOffline(false)
 }
 
+/** From the call that it gives, the push connections that stand by then are dead without a word, and new ones aren't. */
+export async function routePushes(...devices: readonly BrowserContext[]): Promise<() => void> {
+  let areDead = false
+  for (const context of devices) {
+    await context.routeWebSocket(/quov_push/, (socket) => {
+      const server = socket.connectToServer()
+      const isNew = areDead
+      socket.onMessage((frame) => (areDead && !isNew ? undefined : server.send(frame)))
+      server.onMessage((frame) => (areDead && !isNew ? undefined : socket.send(frame)))
+    })
+  }
+  return () => {
+    areDead = true
+  }
+}
+
 /** Two phones of one user, with a line on the chart of both. */
 export async function startTwo(): Promise<[Device, Device]> {
   const first = await Device.start()

@@ -16,6 +16,13 @@ beforeEach(async () => {
 
 const euro = '5601'
 
+/** What the chart on show says. */
+const panelOf = ({ chart }: Device) =>
+  chart.page.evaluate(() => {
+    const [{ k_line_type, stock, adjustment }] = Object(window).webChartPanelArray
+    return { display: k_line_type as number, symbolId: stock.symbolId as string, adjustment: adjustment as number }
+  })
+
 /** At the second phone. */
 const switchSync = async (isOn: boolean) => {
   await second.chart.page.getByLabel('More').tap()
@@ -70,8 +77,7 @@ test('a chart that was opened on both phones before anything was drawn for its s
 })
 
 test('a tablet that has taken the chart to another symbol stays there when the phone draws on the one before', async () => {
-  const symbol = ({ chart }: Device) =>
-    chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
+  const symbol = async (device: Device) => (await panelOf(device)).symbolId
   await first.sleep()
   await second.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
   await second.chart.isLoaded()
@@ -89,6 +95,19 @@ test('a tablet that has taken the chart to another symbol stays there when the p
   await bothHave(4)
   expect(await symbol(second)).toBe(euro)
   await third.chart.page.context().close()
+})
+
+test('a tablet that has shown the phone’s footprint follows to another symbol, and lets go of a deleted chart', async () => {
+  for (const display of [5, 2]) {
+    await first.chart.emit('changeKLineStyle', display)
+    await expect.poll(() => panelOf(second)).toMatchObject({ display })
+  }
+  await first.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await expect.poll(() => panelOf(second)).toMatchObject({ symbolId: euro })
+  await first.deleteChart((await served())[0].name)
+  for (const { chart } of [first, second]) await expect.poll(() => chart.savedCharts()).toEqual([])
+  await second.chart.page.waitForTimeout(1500)
+  expect(await served()).toEqual([])
 })
 
 test('a chart that was deleted while the tablet was closed stays deleted when somebody draws there', async () => {
@@ -217,8 +236,7 @@ test('adjusted prices are kept for a stock with nothing else on its chart', asyn
   first = await first.restart(0)
   for (const device of [first, second]) {
     await open(device)
-    const adjustment = () => device.chart.page.evaluate(() => Object(window).webChartPanelArray[0].adjustment)
-    expect(await adjustment()).toBe(1)
+    expect(await panelOf(device)).toMatchObject({ adjustment: 1 })
   }
 })
 

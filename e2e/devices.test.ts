@@ -1,7 +1,7 @@
 /** One user with two phones: what is drawn on either stays, whatever line, clock and moment it meets. */
 import { beforeEach, expect, test } from 'vitest'
 import { takeTool } from './chartPage'
-import { allHave, Device, served, startTwo } from './device'
+import { allHave, Device, routePushes, served, startTwo } from './device'
 import { setStage, standin } from './stage'
 
 let first: Device
@@ -74,20 +74,12 @@ test('what was drawn before the app was closed is there with the next start, and
 })
 
 test('a push connection that is dead without a word loses no line', async () => {
-  let isDead = false
-  for (const device of [first, second]) {
-    await device.chart.page.context().routeWebSocket(/quov_push/, (socket) => {
-      const server = socket.connectToServer()
-      const isNew = isDead
-      socket.onMessage((frame) => (isDead && !isNew ? undefined : server.send(frame)))
-      server.onMessage((frame) => (isDead && !isNew ? undefined : socket.send(frame)))
-    })
-  }
+  const endPushes = await routePushes(first.chart.page.context(), second.chart.page.context())
   first = await first.restart(0)
   second = await second.restart(0)
   await second.draw(250)
   await bothHave(2)
-  isDead = true
+  endPushes()
   for (const [device, y] of [
     [first, 300],
     [second, 400],

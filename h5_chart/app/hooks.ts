@@ -113,7 +113,7 @@ export function installNativeHooks(): void {
     // Behind a replay waits the user's chart.
     if (main.isLogin) replayController.value?.quitReplay()
     // The user's last change belongs to the user: it goes out before the session ends.
-    chart.saveNow()
+    chart.saveNow(true)
     main.clearLoginInfo()
     variety.subscribeTicks()
     variety.stock.selected = 0

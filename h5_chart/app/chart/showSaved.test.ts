@@ -7,6 +7,7 @@ import {
   createIndicator,
   createNewDrawingObj,
   type DrawObj,
+  defaultFootprint,
   isDrawType,
   loadKinds,
   readPanelFields,
@@ -21,6 +22,7 @@ import { isMouseInSomeObj } from '../../webchart/objects/hitTest'
 import { webChart_initPanelParamConfig } from '../../webchart/panels/panelParam'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
+import { webChart_KLineType } from '../../webchart/vocabulary/enumerations'
 import { getDrawObjTotalPointNum } from '../../webchart/vocabulary/toolFacts'
 import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
@@ -140,3 +142,34 @@ test('another device changes the open chart, whatever period it waits for, and n
   expect(clearDataLoadNew).toHaveBeenCalledOnce()
   expect(chart.panelData.init).toBe(false)
 })
+
+test.each(['this', 'an older'])(
+  'a footprint goes here when %s page has left it elsewhere, and counts for no change of the user’s',
+  async (page) => {
+    const chart = useChartStore()
+    useSavedCharts({ clearDataLoadNew: vi.fn(), changeStock: vi.fn() })
+    useVarietyStore().stock = { symbolId: 'S' }
+    const of = (panelInfo: object) => ({ name: 'A', panelInfo, drawList: [], updateTime: 1, sync: true }) as object
+    const candles = { ...look(), ofAnotherVersion: 1 }
+    const footprint = {
+      ...candles,
+      k_line_type: webChart_KLineType.VOLUMEFOOT,
+      _volume_foot_option: defaultFootprint(),
+    }
+    const fields = ['k_line_type', '_volume_foot_option', '_crossLine'].map(panelField)
+    const first = changedChart(undefined, of(footprint) as SyncRecord, fields)
+    chart.takePushed(first)
+    const panel = createSavedPanel(first)
+    followPanel(panel)
+    webChart_addPoints(panel, [...bars], 0)
+    webChart_refresh_now(panel)
+    // Every chart has lines under the crosshair: theirs were lost on the way.
+    const { _crossLine, ...others } = look()
+    const left = { ...(of(others) as SyncRecord), updateTime: laterThan(first) }
+    chart.takePushed(page === 'this' ? changedChart(first, left, fields) : left)
+    await nextTick()
+    webChart_refresh_now(panel)
+    expect(panel).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, ofAnotherVersion: 1, _crossLine })
+    expect([panel._volume_foot_option, chart.unsavedChanges()]).toEqual([undefined, []])
+  },
+)

@@ -13,6 +13,7 @@ import {
   webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
+  webChart_initPanelParamConfig,
   webchart_history_center,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -22,6 +23,7 @@ import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useVarietyStore } from '../stores/variety'
+import { KLineStyle } from '../tables/chartSettings'
 import { unlessFailed } from './historyLoader'
 
 interface ChartChanges {
@@ -39,6 +41,8 @@ const symbolOf = ({ panelInfo }: SyncRecord) => panelInfo.stock?.symbolId
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
 function lookOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
   const { changeTimes, ...settings } = panelInfo
+  // They go with the footprint, though an older page doesn't say so.
+  if (settings.k_line_type !== KLineStyle.VOLUMEFOOT) delete settings._volume_foot_option
   const { stock, ...look } = readPanelFields(name, { ...webChart_GetPanelSyncInfo(name, settings as _PanelParam) })
   return typeof stock?.symbolId === 'string' ? { ...look, stock } : look
 }
@@ -82,8 +86,11 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // A list says where this chart has gone, not what its user wants to see here.
     const isMoved = symbolOf(record) !== (before && symbolOf(before)) && chart.bringsSymbol(record)
     const ownFields = isMoved || symbolOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
-    // A price scale that is set by hand stays, and with it the price step of its cells.
-    Object.assign(panel, omitKeys(lookOf(record), [...viewFields, ...ownFields]))
+    const usual: object = webChart_initPanelParamConfig(name, { stock })
+    const known = Object.keys(before ? lookOf(before) : {}).map((field) => [field, Reflect.get(usual, field)])
+    // What the other device has taken away is as on a new chart. A price scale that is set by hand stays, and with it the price step
+    // of its cells.
+    Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...lookOf(record) }, [...viewFields, ...ownFields]))
     followPanel(panel)
     const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
     chart.noteOpened(record)

@@ -54,3 +54,16 @@ test('what arrives changes what is different, and leaves selection and panel hei
   expect(takeArrivedObjects('A', saved.slice(1))).toBe(true)
   expect(main.child, 'a panel goes with its indicator').toEqual([])
 })
+
+test('a panel that comes back from another device stands in its place', () => {
+  const main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
+  panelPointsMap.A = makeBars(200)
+  for (const type of [T.INDEX_SHOCK_RSI, T.INDEX_SHOCK_ATR]) webChart_NewIndexType(createIndicator(type), main)
+  const both = _drawObjArray.map(atRest)
+  const panels = main.child.map(({ name }) => name)
+  const placed = () => [main.child.map(({ name }) => name), _drawObjArray.map(({ draw_where }) => draw_where)]
+  takeArrivedObjects('A', both.slice(1))
+  expect(placed()).toEqual([[panels[1]], [panels[1]]])
+  takeArrivedObjects('A', both)
+  expect(placed()).toEqual([panels, panels])
+})

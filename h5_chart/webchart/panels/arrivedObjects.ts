@@ -1,11 +1,16 @@
 /** Brings the open chart in line with what another device has made of it. What hasn't changed stays as it is, selected or not. */
 import { isSameObject } from '../objects/passing'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
-import { webChart_GetAllDrawIndexFromPanel, webChart_GetObjByName } from '../state/lookups'
+import {
+  webChart_GetAllDrawIndexFromPanel,
+  webChart_GetObjByName,
+  webChart_GetPanelParamByName,
+} from '../state/lookups'
 import type { DrawObj } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isPlacedAsIndicator, webChart_ToolType } from '../vocabulary/toolTypes'
 import { removeObject, webChart_DeleteDrawIndex } from './deletion'
+import { stackPanels, webChart_LayoutPanel } from './layout'
 import { webChart_InitDraw } from './restoreObjects'
 
 type Objects = readonly DrawObj[] | undefined
@@ -48,7 +53,15 @@ export function takeArrivedObjects(mainPanelName: string, list: Objects, before?
     webChart_InitDraw(arrived, mainPanelName, true)
   } else {
     for (const obj of leaving) removeObject(obj)
+    const mainPanel = webChart_GetPanelParamByName(mainPanelName)
+    const isNew = (obj: DrawObj) => isPlacedAsIndicator(obj) && !webChart_GetPanelParamByName(obj.draw_where)
+    const hasNewPanel = coming.some(isNew)
     webChart_InitDraw(coming, mainPanelName, true)
+    if (mainPanel && hasNewPanel) {
+      const order = arrived.map(({ draw_where }) => draw_where)
+      stackPanels(mainPanel, order)
+      webChart_LayoutPanel(mainPanel, true)
+    }
   }
   for (const { name } of selected) {
     const obj = webChart_GetObjByName(name)

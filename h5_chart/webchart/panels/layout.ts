@@ -3,7 +3,7 @@ import { webChart_ChangePanelSize } from '../axes/viewport'
 import { getDigitsType, getWebchartYaxisthItem } from '../objects/indicatorOptions'
 import { columnWidth, setAxisWidth } from '../render/axisWidth'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
-import { engine, parentBoxInfoMap } from '../state/engine'
+import { _drawObjArray, engine, parentBoxInfoMap } from '../state/engine'
 import { extraPriceAxes, stackOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam, DrawObj } from '../state/records'
@@ -82,6 +82,16 @@ function heightsByShare(total: number, main: number, subPanels: readonly number[
 const withTimeAxisBelow = (height: number, count: number, timeAxis: number) =>
   Array.from({ length: count }, (_, i) => (i === count - 1 ? height + timeAxis : height))
 
+/** Brings the panels of a chart into this order, and so the indicators on them: by their list, a saved chart opens its panels. */
+export function stackPanels(mainPanel: _PanelParam, order: readonly string[]): void {
+  const placeOf = (panelName: string) => order.indexOf(panelName)
+  mainPanel.child.sort((a, b) => placeOf(a.name) - placeOf(b.name))
+  const panels = new Set(mainPanel.child.map(({ name }) => name))
+  const isBelow = ({ draw_where }: DrawObj) => panels.has(draw_where)
+  const indicators = _drawObjArray.filter(isBelow).sort((a, b) => placeOf(a.draw_where) - placeOf(b.draw_where))
+  for (const [i, obj] of _drawObjArray.entries()) if (isBelow(obj)) _drawObjArray[i] = indicators.shift() ?? obj
+}
+
 /** By the panels of a chart, in any order: how it last stood with just these, from the top, and how high each was. */
 const layouts = new Map<string, ReadonlyMap<string, number>>()
 
@@ -102,8 +112,7 @@ services.keepLayout = (mainPanel) => {
     const stack = stackOf(mainPanel)
     const heights = panelsIn(stack) === panels ? undefined : before.get(panelsIn(stack))
     if (!heights) return
-    const order = [...heights.keys()]
-    mainPanel.child.sort((a, b) => order.indexOf(a.name) - order.indexOf(b.name))
+    stackPanels(mainPanel, [...heights.keys()])
     for (const panel of stack) panel.height = heights.get(panel.name) ?? 0
     webChart_LayoutPanel(mainPanel, true)
   }

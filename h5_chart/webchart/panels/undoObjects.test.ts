@@ -111,6 +111,8 @@ test('a closed sub-panel comes back at its place, with everything that was on it
   expect([names(_drawObjArray), names(main.child)]).toEqual([[atr.name], [lower.name]])
   cancel()
   expect(names(main.child)).toEqual([upper.name, lower.name])
+  const below = _drawObjArray.map(({ draw_where }) => draw_where).filter(Boolean)
+  expect(below, 'so a saved chart opens them in this order, too').toEqual([upper.name, upper.name, lower.name])
   expect(names(_drawObjArray).sort()).toEqual(names([rsi, atr, second, line]).sort())
   redo()
   expect([names(_drawObjArray), names(webChartPanelArray)]).toEqual([[atr.name], ['A', lower.name]])

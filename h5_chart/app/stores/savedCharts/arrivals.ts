@@ -66,11 +66,14 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, versions: () =>
     }
   }
 
-  /** A chart was deleted, here or elsewhere. What has changed here since that version begins it anew: then this tells so. */
-  function takeDeletion(name: string): boolean {
+  /**
+   * A chart was deleted, here or elsewhere. What has changed here since that version begins it anew: then this tells so. `seen` is
+   * the version that its user saw there: what went up after that may have found the chart gone.
+   */
+  function takeDeletion(name: string, seen = Number.POSITIVE_INFINITY): boolean {
     const own = charts().find((record) => record.name === name)
     // One that isn't here may be in a list that is on its way.
-    versions().noteDeleted({ name, updateTime: Math.abs(versions().all()[name] ?? 1) })
+    versions().noteDeleted({ name, updateTime: Math.min(Math.abs(versions().all()[name] ?? 1), seen) })
     // Its user knows it, and others of its symbol, as charts apart.
     const left = own && !versions().isDeleted(name, own) ? [{ ...withoutSharing(own), begun: undefined }] : []
     if (left.length > 0) versions().note([[name]])

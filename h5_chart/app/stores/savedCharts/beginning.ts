@@ -4,7 +4,7 @@
  */
 import type { DrawObj } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
-import { nextVersion, objectsOf } from './changeTimes'
+import { isSetting, nextVersion, objectsOf, timesOf } from './changeTimes'
 
 /** The oldest chart that was left with this symbol, or else one on which something was drawn for it. */
 export function ownChartFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined {
@@ -25,11 +25,13 @@ export function onPanel(drawList: readonly DrawObj[], panelName: string, before:
   }))
 }
 
-/** What was drawn on a chart that was begun goes along to the user's own one. */
+/** What was drawn on a chart that was begun goes along to the user's own one, and so does a deletion of what came there before. */
 export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
   const drawn = objectsOf(begun)
-  if (drawn.size === 0) return own
-  const there = [...objectsOf(own).values()].filter(({ name }) => !drawn.has(name))
-  const drawList = [...there, ...onPanel([...drawn.values()], own.name, begun.name)]
-  return nextVersion(own, { drawList }, [...drawn.keys()])
+  const changed = new Set([...drawn.keys(), ...timesOf(begun).things.keys()].filter((name) => !isSetting(name)))
+  const there = [...objectsOf(own).values()]
+  const left = there.filter(({ name }) => !changed.has(name))
+  if (drawn.size === 0 && left.length === there.length) return own
+  const drawList = [...left, ...onPanel([...drawn.values()], own.name, begun.name)]
+  return nextVersion(own, { drawList }, [...changed])
 }

@@ -126,7 +126,10 @@ abstract class Device {
     const value = `${luck.below(1e9)}`
     if (luck.happens(0.15)) {
       const field = luck.one(['period', 'k_line_type'] as const)
-      this.save(name, { panelInfo: { ...panelInfo, [field]: value }, drawList }, [`panelInfo.${field}`])
+      const { [field]: _, ...others } = panelInfo
+      // Older pages never say what they have taken away.
+      const isLeft = this instanceof Page && luck.happens(0.3)
+      this.save(name, { panelInfo: isLeft ? others : { ...others, [field]: value }, drawList }, [`panelInfo.${field}`])
       return
     }
     const left = this.service.drawn.get(name) ?? new Set()
@@ -439,6 +442,28 @@ test.each([
   await pause()
   for (const { charts } of [phone, tablet]) expect(charts.filter(({ name }) => name === 'A')).toHaveLength(left)
   expect(service.charts.has('A')).toBe(left > 0)
+})
+
+test('a line stays that its user hadn’t seen where the chart was deleted, though the server has lost it with the chart', async () => {
+  const service = new Service(chances(1))
+  const phone = Object.assign(new Page(service, 0).start(), { isCalm: true })
+  const line = (name: string) => ({ name, belong: 'A' }) as SyncRecord['drawList'][0]
+  const save = async (...names: string[]) => {
+    phone.save('A', { panelInfo: {}, drawList: names.map(line) }, names.slice(-1))
+    await vi.advanceTimersByTimeAsync(5000)
+    return phone.charts[0].updateTime
+  }
+  const seen = await save('a')
+  const newest = await save('a', 'b')
+  for (const [updateTime, left] of [
+    [seen, 1],
+    [newest + 10_000, 0],
+  ]) {
+    service.remove('A')
+    phone.hear({ name: 'A', sync: false, updateTime })
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([phone.charts.length, service.charts.size]).toEqual([left, left])
+  }
 })
 
 test('on a new push connection, a device tells again what it has told within the last minute, and nothing else', async () => {

@@ -76,7 +76,7 @@ export function useExchange(around: Surroundings) {
     // A damaged record doesn't say that the chart is gone.
     const isMore = arrivals.takeChanged(pushed.filter(isWhole))
     const deleted = pushed.filter(({ sync }) => !sync)
-    for (const { name } of deleted) arrivals.takeDeletion(name)
+    for (const { name, updateTime } of deleted) arrivals.takeDeletion(name, updateTime)
     // A deletion may have come to the server before what this device has just sent: then the chart is there.
     if (deleted.length > 0) learnCharts()
     else if (isMore) sendChanges()
@@ -89,16 +89,11 @@ export function useExchange(around: Surroundings) {
     const known = own.versions.all()
     // Who wants a list while this one is on its way wants a newer one.
     own.listedOn = line().connection
-    try {
-      const answer = await service.getUserSyncChart()
-      if (talk !== own) return
-      if (answer?.enabled) arrivals.takeList(readableCharts(answer.userSyncLineList), known)
-      // The user's charts are known by then.
-      chartSync.value = Boolean(answer?.enabled)
-    } catch (error) {
-      own.listedOn = undefined
-      throw error
-    }
+    const answer = await service.getUserSyncChart()
+    if (talk !== own) return
+    if (answer?.enabled) arrivals.takeList(readableCharts(answer.userSyncLineList), known)
+    // The user's charts are known by then.
+    chartSync.value = Boolean(answer?.enabled)
   }
 
   /** What the server has otherwise; of a user without Sync the shared charts alone. The answer for one tells its address. */
@@ -168,9 +163,20 @@ export function useExchange(around: Surroundings) {
   function trySending(): Promise<void> {
     const own = talk
     return inTurn(async () => {
-      if (talk !== own) return
-      if (talk.listedOn === undefined || (!isListKnown() && nextToSend().length > 0)) await askForList()
-      for (let next = nextToSend(); talk === own && next.length > 0; next = nextToSend()) await upload(next)
+      try {
+        for (;;) {
+          if (!isListKnown() && nextToSend().length > 0) own.listedOn = undefined
+          // Somebody may want a newer one by the time it comes.
+          while (talk === own && own.listedOn === undefined) await askForList()
+          const next = nextToSend()
+          if (talk !== own || next.length === 0) return
+          await upload(next)
+        }
+      } catch (error) {
+        // The push connection may be as dead.
+        own.listedOn = undefined
+        throw error
+      }
     })
   }
 
@@ -235,7 +241,7 @@ export function useExchange(around: Surroundings) {
     if (record) own.versions.noteDeleted(record)
     if (talk !== own) return
     if (arrivals.takeDeletion(name)) sendChanges()
-    else if (own.hasServer) push({ name, sync: false })
+    else if (own.hasServer) push({ name, sync: false, updateTime: record?.updateTime })
   }
 
   return {

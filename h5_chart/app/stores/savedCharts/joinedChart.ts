@@ -51,9 +51,9 @@ class Decisions {
     this.forgotten = Math.max(this.times.here.forgotten, this.times.there.forgotten)
   }
 
-  /** All objects of which either side has heard, also deleted ones. */
-  get objects(): string[] {
-    return [...this.times.here.things.keys(), ...this.times.there.things.keys()].filter((name) => !isSetting(name))
+  /** What a user has changed on either side, also what is gone on both. */
+  get changed(): string[] {
+    return [...this.times.here.things.keys(), ...this.times.there.things.keys()]
   }
 
   /** When a thing was last changed on one side. Of one that isn't there, the time at which it went. */
@@ -100,7 +100,8 @@ function joinObjects(here: SyncRecord, there: SyncRecord, decisions: Decisions):
   const objects = { here: objectsOf(here), there: objectsOf(there) }
   const all = [...objects.here.values(), ...objects.there.values()]
   const left = new Map<string, DrawObj>()
-  for (const name of new Set([...all.map((obj) => obj.name), ...decisions.objects])) {
+  const changed = decisions.changed.filter((name) => !isSetting(name))
+  for (const name of new Set([...all.map((obj) => obj.name), ...changed])) {
     const side = decisions.decide(name, objects.here.has(name), objects.there.has(name))
     const obj = objects[side].get(name)
     if (obj) left.set(name, obj)
@@ -126,10 +127,14 @@ function joinSettings(here: SyncRecord, there: SyncRecord, decisions: Decisions)
   const { changeTimes: _, ...joined } = { ...there.panelInfo, ...here.panelInfo }
   for (const field of Object.keys(joined) as (keyof typeof joined)[]) {
     // What is in view are prices of the symbol: both come from the same side.
-    const name = panelField((viewFields as readonly string[]).includes(field) ? 'stock' : field)
-    const from = records[decisions.decide(thingOf(name))].panelInfo
-    if (field in from) Object.assign(joined, { [field]: from[field] })
+    const thing = thingOf(panelField((viewFields as readonly string[]).includes(field) ? 'stock' : field))
+    const from = records[decisions.decide(thing)]
+    if (field in from.panelInfo) Object.assign(joined, { [field]: from.panelInfo[field] })
+    // What its user has never changed is only unknown to an older page. Without a symbol, a chart is damaged.
+    else if (field !== 'stock' && timesOf(from).things.has(thing)) delete joined[field]
   }
+  // What is gone on both sides has a time, too.
+  for (const thing of decisions.changed.filter(isSetting)) decisions.decide(thing)
   return joined
 }
 

@@ -114,6 +114,14 @@ test('a line is stored while its user goes on scrolling, ten seconds after it wa
   expect(savedWidth()).toBe(3)
 })
 
+test('who draws line after line without a pause loses no more than the last seconds when the app ends', () => {
+  for (let width = 3; width < 20; width++) {
+    changeWidth(width)
+    expect(width - (savedWidth() ?? 2)).toBeLessThan(6)
+    vi.advanceTimersByTime(700)
+  }
+})
+
 test('what is just as it was when its user pauses makes no new version, and no new chart', () => {
   const chart = useChartStore()
   const [line] = _drawObjArray

@@ -18,6 +18,8 @@ import { useUserCharts } from './userCharts'
 const saveDelay = 1000
 /** ms. No change waits longer, also when a finger never leaves the chart. */
 const longestWait = 10_000
+/** ms, after which the next change is saved at once: who draws line after line never pauses. */
+const longestDrawing = 3000
 
 export function useOpenChart(
   { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
@@ -36,7 +38,7 @@ export function useOpenChart(
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
-  const { isFull, noteRoom, awaitsOlderCharts, setPanelList, sendChanges, trySending, ...userCharts } =
+  const { isFull, isBegun, noteRoom, awaitsOlderCharts, setPanelList, sendChanges, trySending, ...userCharts } =
     useUserCharts(fullStatus)
   const { panelList, chartSync } = userCharts
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
@@ -69,8 +71,8 @@ export function useOpenChart(
     const others = panelList.value.filter((other) => other !== savedChart.value)
     begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
-  // One that has just come may take over the chart on show at once.
-  watch(panelList, () => savedChart.value && noteBeginning(), { flush: 'post' })
+  // One that has just come may take over the chart on show at once, unless that is to go along to it.
+  watch(panelList, () => savedChart.value && !isBegun(savedChart.value) && noteBeginning(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
@@ -101,7 +103,8 @@ export function useOpenChart(
     notePanel()
     if (useReplayStore().isReplay) return
     waiting ??= { since: performance.now() }
-    waitToSave()
+    if (!isMoving.value && performance.now() - waiting.since > longestDrawing) saveNow()
+    else waitToSave()
   }
 
   /** Writing many drawings takes longer than a frame: not while a finger moves the chart, nor while it coasts. */
@@ -118,11 +121,15 @@ export function useOpenChart(
     waitToSave()
   }
 
-  /** Saves what the user has changed, if anything. */
-  function saveNow(): void {
+  /**
+   * Saves what the user has changed, if anything. Another device may have begun a chart for the symbol, too: the server's list tells
+   * before a new one goes up, unless this is the user's last save.
+   */
+  function saveNow(isLast?: boolean): void {
     clearTimeout(waiting?.timer)
     waiting = undefined
-    if (storeShownChart()) sendChanges()
+    const send = savedChart.value || isLast ? sendChanges : userCharts.learnCharts
+    if (storeShownChart()) send()
   }
 
   /** A change that waits to be saved is saved first: its chart is about to go away. */

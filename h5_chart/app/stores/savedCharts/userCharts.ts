@@ -116,7 +116,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     setTimeout(() => {
       if (chartsOf.value !== user || !awaitsOlderCharts.value) return
       awaitsOlderCharts.value = false
-      exchange.sendChanges()
+      exchange.learnCharts()
     }, longestHoldBack)
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
@@ -134,6 +134,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     noteRoom,
     openUserCharts,
     isFull,
+    isBegun,
     savedChartFor,
     ...exchange,
     /** Another page of the app, with the same user, has stored its charts. */
