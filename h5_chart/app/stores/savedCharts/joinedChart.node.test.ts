@@ -96,6 +96,20 @@ test('a drawing below the bars that outlives its panel brings the indicator back
   expect(Object.keys(shown(joined(drawn, closed)))).toEqual(['line', 'rsi'])
 })
 
+test('a closed panel that comes back keeps its place, though another device has drawn meanwhile', () => {
+  const panels = { first: { draw_where: '1' }, second: { draw_where: '2' }, third: { draw_where: '3' } }
+  const { second: _, ...left } = panels
+  const open = after(undefined, 100, { objects: panels }, 'first', 'second', 'third')
+  const closed = after(open, 200, { objects: left }, 'second')
+  const opened = after(closed, 300, { objects: panels }, 'second')
+  for (const time of [250, 350]) {
+    const drawn = after(closed, time, { objects: { ...left, line: 'new' } }, 'line')
+    for (const { record } of [joinCharts(opened, drawn), joinCharts(drawn, opened)]) {
+      expect(record.drawList.map(({ name }) => name)).toEqual(['first', 'second', 'third', 'line'])
+    }
+  }
+})
+
 test('an average that is deleted stays so, though lines lie among the bars with it', () => {
   const line = 'on the chart'
   const open = after(undefined, 100, { objects: { average: { draw_where: 'A' }, line } }, 'average', 'line')

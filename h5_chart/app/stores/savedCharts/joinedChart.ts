@@ -96,12 +96,24 @@ class Decisions {
   }
 }
 
+/** The order of the later version, in which what only the other one has follows what stands before it there. */
+function inOrder(here: SyncRecord, there: SyncRecord): string[] {
+  const versions = versionOf(here) > versionOf(there) ? [here, there] : [there, here]
+  const [later, earlier] = versions.map((record) => [...objectsOf(record).keys()])
+  const known = new Set(later)
+  for (const [i, name] of earlier.entries()) {
+    if (!known.has(name)) later.splice(later.indexOf(earlier[i - 1]) + 1, 0, name)
+  }
+  return later
+}
+
 function joinObjects(here: SyncRecord, there: SyncRecord, decisions: Decisions): DrawObj[] {
   const objects = { here: objectsOf(here), there: objectsOf(there) }
   const all = [...objects.here.values(), ...objects.there.values()]
   const left = new Map<string, DrawObj>()
   const changed = decisions.changed.filter((name) => !isSetting(name))
-  for (const name of new Set([...all.map((obj) => obj.name), ...changed])) {
+  const order = inOrder(here, there)
+  for (const name of new Set([...order, ...changed])) {
     const side = decisions.decide(name, objects.here.has(name), objects.there.has(name))
     const obj = objects[side].get(name)
     if (obj) left.set(name, obj)
@@ -117,7 +129,8 @@ function joinObjects(here: SyncRecord, there: SyncRecord, decisions: Decisions):
     decisions.keepFor(drawing.name, indicator.name)
     left.set(indicator.name, indicator)
   }
-  return [...left.values()]
+  // By this list, panels stand below each other.
+  return order.flatMap((name) => left.get(name) ?? [])
 }
 
 type Settings = SyncRecord['panelInfo']
