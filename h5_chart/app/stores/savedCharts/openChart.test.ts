@@ -117,8 +117,9 @@ test('a line is stored while its user goes on scrolling, ten seconds after it wa
 test('who draws line after line without a pause loses no more than the last seconds when the app ends', () => {
   for (let width = 3; width < 20; width++) {
     changeWidth(width)
-    expect(width - (savedWidth() ?? 2)).toBeLessThan(6)
     vi.advanceTimersByTime(700)
+    // The first one that isn't stored was drawn that long ago.
+    expect(700 * (width - (savedWidth() ?? 2))).toBeLessThan(3000)
   }
 })
 

@@ -19,7 +19,7 @@ const saveDelay = 1000
 /** ms. No change waits longer, also when a finger never leaves the chart. */
 const longestWait = 10_000
 /** ms, after which the next change is saved at once: who draws line after line never pauses. */
-const longestDrawing = 3000
+const longestDrawing = 2000
 
 export function useOpenChart(
   { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
