@@ -18,7 +18,8 @@ const yen = '5602'
 const hundred = Array.from({ length: 100 }, (_, i) => ({
   name: `${i}`,
   panelInfo: { stock: { symbolId: euro } },
-  drawList: [],
+  // A damaged one has no list.
+  ...(i !== 1 && { drawList: [] }),
   updateTime: i + 1,
 }))
 

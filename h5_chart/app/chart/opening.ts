@@ -19,6 +19,7 @@ import {
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
+import { ownChartFor } from '../stores/savedCharts/beginning'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
@@ -49,7 +50,7 @@ export function useOpening(getStockData: GetStockData) {
     const panel = createSavedPanel(saved)
     const { symbolId = '' } = stock
     if (saved.panelInfo.stock?.symbolId === symbolId) return panel
-    if (saved.drawList.some((obj) => obj?.symbolId === symbolId)) {
+    if (ownChartFor(symbolId, [saved])) {
       // The user's other devices go on with theirs.
       webChart_PanelChangeStock(saved.name, { ...stock } as ChartStock)
       chart.noteSymbol()
