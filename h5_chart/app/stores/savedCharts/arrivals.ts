@@ -20,12 +20,21 @@ const withoutSharing = (record: SyncRecord) =>
 /** The server's list, another device, or another page of the app on this one. */
 type Source = 'server' | 'device' | 'page'
 
-export function useArrivals({ charts, setCharts }: ChartsOnPage, versions: () => ServerVersions) {
+export function useArrivals(
+  { charts, setCharts }: ChartsOnPage,
+  versions: () => ServerVersions,
+  deleteAgain: (record: SyncRecord) => void,
+) {
   /** Charts with whose symbol the page goes along. A list tells where they have gone, not what their user wants to see here. */
   const withSymbol = new WeakSet<SyncRecord>()
 
   /** Joins charts with those that are here. Tells whether there is more here. */
-  function take(others: readonly SyncRecord[], source: Source): boolean {
+  function take(all: readonly SyncRecord[], source: Source): boolean {
+    const known = versions().all()
+    // A device that hasn't heard of a deletion brings back the very version that was deleted.
+    const isGone = ({ name, updateTime }: SyncRecord) => known[name] === -updateTime
+    for (const record of all.filter(isGone)) deleteAgain(record)
+    const others = all.filter((record) => !isGone(record))
     const own = new Map(charts().map((record) => [record.name, record]))
     const joined = others.map((other): Joined => {
       const here = own.get(other.name)

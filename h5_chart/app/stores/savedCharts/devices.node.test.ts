@@ -392,9 +392,9 @@ async function live(seed: number, withOlderPage: boolean) {
 }
 
 // The run names a seed that has failed, also when the next ones hold.
-test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 60_000 }, async () => {
+const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
+test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 60_000 + count * 1000 }, async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
-  const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
   for (let seed = first; seed < first + count; seed++) {
     const { service, devices, isQuiet } = await live(seed, seed % 2 === 0)
     const served = lookOf(service.charts.values())
@@ -442,6 +442,40 @@ test.each([
   await pause()
   for (const { charts } of [phone, tablet]) expect(charts.filter(({ name }) => name === 'A')).toHaveLength(left)
   expect(service.charts.has('A')).toBe(left > 0)
+})
+
+test('a user’s only chart stays deleted, though a tablet that slept takes the server’s empty list for a loss', async () => {
+  const service = new Service(chances(1))
+  const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]
+  const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
+  for (const page of [phone, tablet]) Object.assign(page.start(), { isCalm: true })
+  phone.save('A', { panelInfo: {}, drawList: [{ name: 'a' } as SyncRecord['drawList'][0]] }, ['a'])
+  await pause()
+  Object.assign(tablet, { isAsleep: true, connection: 0 })
+  phone.remove('A')
+  await pause()
+  Object.assign(tablet, { isAsleep: false, connection: 2 })
+  tablet.reconnect()
+  await pause()
+  expect([phone.charts, tablet.charts, [...service.charts]]).toEqual([[], [], []])
+})
+
+test('a chart that is deleted right before a sign-out goes from the server once its user is back', async () => {
+  const service = new Service(chances(1))
+  const phone = Object.assign(new Page(service, 0).start(), { isCalm: true })
+  const remove = vi.spyOn(service, 'remove')
+  for (const value of [1, 2]) {
+    await vi.advanceTimersByTimeAsync(5000)
+    phone.save('A', { panelInfo: {}, drawList: [{ name: 'a', value } as object as SyncRecord['drawList'][0]] }, ['a'])
+  }
+  phone.remove('A')
+  phone.exchange.begin()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(remove, 'as another user').not.toHaveBeenCalled()
+  expect(service.charts.size).toBe(1)
+  const next = phone.restart()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([next.charts, [...service.charts]]).toEqual([[], []])
 })
 
 test('a line stays that its user hadn’t seen where the chart was deleted, though the server has lost it with the chart', async () => {

@@ -60,7 +60,11 @@ export function useExchange(around: Surroundings) {
   let talk = newTalk()
   /** When this device told the others of a version. Without a push connection, nobody has heard it yet. */
   const toldAt = new WeakMap<SyncRecord, number>()
-  const arrivals = useArrivals(around, () => talk.versions)
+  const arrivals = useArrivals(
+    around,
+    () => talk.versions,
+    (record) => void deleteChart(record.name, record).catch(() => {}),
+  )
 
   const find = (name: string) => charts().find((record) => record.name === name)
 
@@ -234,10 +238,10 @@ export function useExchange(around: Surroundings) {
   }
 
   /** Fails as the server does. */
-  async function deleteChart(name: string): Promise<void> {
+  async function deleteChart(name: string, record = find(name)): Promise<void> {
     const own = talk
-    const record = find(name)
-    if (own.hasServer) await inTurn(() => service.closeUserChart(name))
+    // After a sign-out it would go under another name: it is deleted once its user is back.
+    if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
     if (record) own.versions.noteDeleted(record)
     if (talk !== own) return
     if (arrivals.takeDeletion(name)) sendChanges()
@@ -262,7 +266,7 @@ export function useExchange(around: Surroundings) {
     /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
     dropBegun(record: SyncRecord) {
       talk.versions.noteDeleted(record)
-      deleteChart(record.name).catch(() => {})
+      deleteChart(record.name, record).catch(() => {})
     },
   }
 }
