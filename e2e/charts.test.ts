@@ -127,6 +127,7 @@ test('each user has charts of their own, and what a guest draws goes along with 
 test('nobody gets back what the user before has deleted, nor keeps what that one had no room for', async () => {
   const [mira, jonas] = users
   await drawLine(300)
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
   await hand.tap({ x: 150, y: 300 })
   await chart.page.getByLabel('Delete').tap()
   await chart.call('logout')
@@ -152,7 +153,9 @@ test('nobody gets back what the user before has deleted, nor keeps what that one
   await expect.poll(shown).toEqual([euro, 1])
   await signIn(mira)
   await expect.poll(shown).toEqual([euro, 0])
-  expect(await chart.savedCharts()).toEqual([])
+  const left = async () =>
+    (await chart.savedCharts()).map(({ symbolId, record }) => [symbolId, Object(record).drawList])
+  await expect.poll(left).toEqual([[gold, []]])
 })
 
 test('two pages of the app share a user’s charts, and each follows what is done on the other', async () => {
