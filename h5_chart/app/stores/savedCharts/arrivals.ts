@@ -91,7 +91,7 @@ export function useArrivals(
   }
 
   /** Another page of the app on this device has stored these, and sends them. Tells whether there is more to send now. */
-  function takeStored(stored: readonly SyncRecord[]): boolean {
+  function takeFromPage(stored: readonly SyncRecord[]): boolean {
     const isMore = take(stored, 'page')
     // It may have deleted others.
     const left = charts().filter((record) => !versions().isDeleted(record.name, record))
@@ -103,7 +103,7 @@ export function useArrivals(
     takeList,
     takeChanged: (changed: readonly SyncRecord[]) => take(changed, 'device'),
     takeDeletion,
-    takeStored,
+    takeFromPage,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
   }
 }

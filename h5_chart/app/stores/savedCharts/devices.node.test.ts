@@ -249,7 +249,7 @@ class Page extends Device {
 
   hear = (data: PushedChart) => this.exchange.takePushed(data)
   reconnect = () => this.exchange.lineIsOpen()
-  remove = (name: string) => void this.exchange.deleteChart(name).catch(() => {})
+  remove = (name: string) => void this.exchange.deleteEverywhere(name).catch(() => {})
 
   save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
     const before = this.charts.find((record) => record.name === name)

@@ -63,7 +63,7 @@ export function useExchange(around: Surroundings) {
   const arrivals = useArrivals(
     around,
     () => talk.versions,
-    (record) => void deleteChart(record.name, record).catch(() => {}),
+    (record) => void deleteEverywhere(record.name, record).catch(() => {}),
   )
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -238,7 +238,7 @@ export function useExchange(around: Surroundings) {
   }
 
   /** Fails as the server does. */
-  async function deleteChart(name: string, record = find(name)): Promise<void> {
+  async function deleteEverywhere(name: string, record = find(name)): Promise<void> {
     const own = talk
     // After a sign-out it would go under another name: it is deleted once its user is back.
     if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
@@ -253,7 +253,7 @@ export function useExchange(around: Surroundings) {
     begin,
     takePushed,
     takeStored(stored: readonly SyncRecord[]) {
-      if (arrivals.takeStored(stored)) sendChanges()
+      if (arrivals.takeFromPage(stored)) sendChanges()
     },
     lineIsOpen,
     sendChanges,
@@ -261,12 +261,12 @@ export function useExchange(around: Surroundings) {
     learnCharts,
     takeSync,
     switchSync,
-    deleteChart,
+    deleteEverywhere,
     bringsSymbol: arrivals.bringsSymbol,
     /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
     dropBegun(record: SyncRecord) {
       talk.versions.noteDeleted(record)
-      deleteChart(record.name, record).catch(() => {})
+      deleteEverywhere(record.name, record).catch(() => {})
     },
   }
 }

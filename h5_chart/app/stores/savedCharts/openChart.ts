@@ -198,7 +198,7 @@ export function useOpenChart(
 
   function deleteChart(name: string): Promise<void> {
     if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
-    return userCharts.deleteChart(name)
+    return userCharts.deleteEverywhere(name)
   }
 
   return {

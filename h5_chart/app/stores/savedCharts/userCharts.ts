@@ -138,6 +138,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     savedChartFor,
     ...exchange,
     /** Another page of the app, with the same user, has stored its charts. */
-    takeStored: () => takeStored(readStoredCharts()),
+    readChartsAnew: () => takeStored(readStoredCharts()),
   }
 }
