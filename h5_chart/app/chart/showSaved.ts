@@ -74,7 +74,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   const chart = useChartStore()
   const variety = useVarietyStore()
 
-  /** Shows on the open chart what another device made of it. */
+  /** Shows what another device made of the chart on show. */
   function applyRecord(record: SyncRecord): void {
     const { name, drawList } = record
     const panel = webChart_GetPanelParamByName(name)
@@ -121,7 +121,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     watch(findReason, tryNow)
   }
 
-  // What another device, or another page of the app, has made of the open chart.
+  // What another device, or another page of the app, has made of the chart on show.
   onceAtRest(() => chart.arrivedChart, applyRecord)
   onceAtRest(() => chart.hasToGo, openAnew)
 
@@ -149,7 +149,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */
   async function changeUser(): Promise<void> {
     const { chartsOf } = chart
-    const older = chart.openUserCharts()
+    const older = chart.loadUserCharts()
     if (!main.isLogin && chart.chartsOf !== chartsOf && variety.stock.symbolId) {
       webchart_history_center.cleanAll()
       if (chart.hasToGo || chart.currentRecord()?.drawList.length) openAnew()

@@ -11,7 +11,7 @@ import { useChartConfig } from './chartConfig'
 import { useChartPeriods } from './chartPeriods'
 import { useChartTemplates } from './chartTemplates'
 import { usePanelData } from './panelData'
-import { useOpenChart } from './savedCharts/openChart'
+import { useChartOnShow } from './savedCharts/chartOnShow'
 
 export const useChartStore = defineStore('chart', () => {
   const panel = usePanelData()
@@ -42,7 +42,7 @@ export const useChartStore = defineStore('chart', () => {
     ...periods,
     ...useChartConfig(),
     ...useChartTemplates(),
-    ...useOpenChart(panel, currentPeriod, fullStatus),
+    ...useChartOnShow(panel, currentPeriod, fullStatus),
   }
   // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.
   return Object.assign(shared, { currentPeriod, fullStatus } as const)

@@ -248,7 +248,7 @@ class Page extends Device {
   }
 
   hear = (data: PushedChart) => this.exchange.takePushed(data)
-  reconnect = () => this.exchange.lineIsOpen()
+  reconnect = () => this.exchange.catchUp()
   remove = (name: string) => void this.exchange.deleteEverywhere(name).catch(() => {})
 
   save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {

@@ -203,7 +203,7 @@ export function useExchange(around: Surroundings) {
   }
 
   /** The push connection stands again. What was told meanwhile was missed, and what went up before may have been told to nobody. */
-  async function lineIsOpen(): Promise<void> {
+  async function catchUp(): Promise<void> {
     if (!talk.hasServer) return
     const deafSince = performance.now() - longestDeafness
     const unheard = charts().filter((record) => (toldAt.get(record) ?? Number.NEGATIVE_INFINITY) > deafSince)
@@ -255,7 +255,7 @@ export function useExchange(around: Surroundings) {
     takeStored(stored: readonly SyncRecord[]) {
       if (arrivals.takeFromPage(stored)) sendChanges()
     },
-    lineIsOpen,
+    catchUp,
     sendChanges,
     trySending,
     learnCharts,

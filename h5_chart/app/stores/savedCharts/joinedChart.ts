@@ -119,9 +119,9 @@ function joinObjects(here: SyncRecord, there: SyncRecord, decisions: Decisions):
     if (obj) left.set(name, obj)
   }
   // A drawing below the bars that outlives its panel brings the indicator back.
-  const open = new Set([here.name, ...[...left.values()].map(({ draw_where }) => draw_where)])
+  const panels = new Set([here.name, ...[...left.values()].map(({ draw_where }) => draw_where)])
   const closed = new Map(
-    all.flatMap((obj) => (obj.draw_where && !open.has(obj.draw_where) ? [[obj.draw_where, obj]] : [])),
+    all.flatMap((obj) => (obj.draw_where && !panels.has(obj.draw_where) ? [[obj.draw_where, obj]] : [])),
   )
   for (const drawing of [...left.values()]) {
     const indicator = closed.get(drawing.belong ?? '')

@@ -5,7 +5,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 import { useUserCharts } from './userCharts'
 
 const chart = (name: string, updateTime = 1) =>
@@ -38,12 +38,12 @@ beforeEach(() => {
 })
 
 test('a slow database holds up no start and loses nothing, and its charts come when it answers', async () => {
-  openCharts('')
+  loadNearCharts('')
   await readOlderCharts()
   await storeCharts([chart('a', 3), chart('b', 2), chart('c')])
   const answer = silenceDatabase()
   const page = openPage()
-  await page.openUserCharts()
+  await page.loadUserCharts()
   expect(names(page.panelList)).toEqual(['a', 'b'])
   page.setPanelList([chart('new', 4), ...page.panelList])
   expect(names(readStoredCharts())).toContain('new')
@@ -53,11 +53,11 @@ test('a slow database holds up no start and loses nothing, and its charts come w
 })
 
 test('while the database is silent, nobody sees the charts of others, and a guest’s find their user later', async () => {
-  openCharts('')
+  loadNearCharts('')
   await readOlderCharts()
   await storeCharts([chart('taken along')])
   const disk = { ...localStorage }
-  openCharts('1')
+  loadNearCharts('1')
   await readOlderCharts()
   await storeCharts([chart('of 1', 2), chart('taken along')])
   // The phone ends the app before the local storage has reached the disk.
@@ -65,14 +65,14 @@ test('while the database is silent, nobody sees the charts of others, and a gues
   const answer = silenceDatabase()
   const page = openPage()
   Object.assign(useMainStore(), { uid: '2', token: 't' })
-  await page.openUserCharts()
+  await page.loadUserCharts()
   expect(names(page.panelList)).toEqual([])
   page.setPanelList([chart('of 2', 3)])
   answer()
   await expect.poll(() => page.awaitsOlderCharts).toBe(false)
   expect(names(page.panelList)).toEqual(['of 2'])
   Object.assign(useMainStore(), { uid: '1' })
-  await page.openUserCharts()
+  await page.loadUserCharts()
   expect(names(page.panelList)).toEqual(['of 1', 'taken along'])
 })
 
@@ -86,7 +86,7 @@ test('a chart that was begun goes up without a word of the database, but not at 
   const upload = vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('')
   Object.assign(useMainStore(), { uid: '1', token: 't' })
   const page = openPage()
-  page.openUserCharts()
+  page.loadUserCharts()
   page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begun: '5625' } as SyncRecord])
   page.sendChanges()
   await vi.advanceTimersByTimeAsync(5000)

@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
 import { serverVersionsOf } from './serverVersions'
-import { openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 afterEach(async () => {
   vi.restoreAllMocks()
   // Whoever empties the local storage has nothing in the database either.
   localStorage.clear()
-  openCharts('')
+  loadNearCharts('')
   await readOlderCharts()
 })
 
@@ -16,7 +16,7 @@ const chart = (name: string, updateTime = 1, size = 0) =>
 
 /** All charts that a user has on this device, as after a start. Those of a guest go along. */
 async function open(uid: string): Promise<SyncRecord[]> {
-  openCharts(uid)
+  loadNearCharts(uid)
   const charts = (await readOlderCharts()) ?? []
   return charts.sort((a, b) => (a.name < b.name ? -1 : 1))
 }
@@ -62,7 +62,7 @@ test('a hundred full charts find room, and the newest are there at once', async 
   expect(await open('')).toEqual(all.slice(80))
   expect(await storeCharts(all)).toBe(true)
   expect(localStorage.getItem('localChartList')!.length).toBeLessThan(1_200_000)
-  expect(names(openCharts(''))).toEqual(names(all.slice(0, 17)))
+  expect(names(loadNearCharts(''))).toEqual(names(all.slice(0, 17)))
   expect(await open('')).toEqual(all)
 
   // An old chart changes, and one is deleted, right before the page goes away.
@@ -70,7 +70,7 @@ test('a hundred full charts find room, and the newest are there at once', async 
   const next = [changed, ...all.filter(({ name }) => name !== changed.name && name !== 'chart 195')]
   serverVersionsOf('').noteDeleted(all[95])
   storeCharts(next)
-  expect(names(openCharts(''))).toContain(changed.name)
+  expect(names(loadNearCharts(''))).toContain(changed.name)
   expect(await open('')).toEqual([...next].sort((a, b) => (a.name < b.name ? -1 : 1)))
 })
 

@@ -90,8 +90,8 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
 /** What another page of the app has stored. Where a guest still has that page, the guest's charts don't go along yet. */
 export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false)
 
-/** Gives the page to a user, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` brings all. */
-export function openCharts(uid: string): SyncRecord[] {
+/** The page belongs to this user now, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` all. */
+export function loadNearCharts(uid: string): SyncRecord[] {
   user = uid
   isRead = false
   return sortOut(readEntries())

@@ -1,6 +1,6 @@
 /**
  * The saved charts of whoever has the page. They come from this device (`storage.ts`), the server and the user's other devices
- * (`exchange.ts`), and the one on show gets among them when its user changes it (`openChart.ts`).
+ * (`exchange.ts`), and the one on show gets among them when its user changes it (`chartOnShow.ts`).
  */
 import { computed, type Ref, ref, shallowRef, watch } from 'vue'
 import { eventBus } from '../../eventBus'
@@ -14,7 +14,7 @@ import { useMainStore } from '../main'
 import { ownChartFor, withDrawingsOf } from './beginning'
 import { useExchange } from './exchange'
 import { serverVersionsOf } from './serverVersions'
-import { joinLists, openCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { joinLists, loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
@@ -75,7 +75,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     )
   }
 
-  const { begin, lineIsOpen, takeStored, dropBegun, ...exchange } = useExchange({
+  const { begin, catchUp, takeStored, dropBegun, ...exchange } = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
     versionsOfUser: versions,
@@ -85,7 +85,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     // The user's own chart may still come from there.
     isHeldBack: (record) => isBegun(record) && awaitsOlderCharts.value,
   })
-  eventBus.on('quote_socket_opened', lineIsOpen)
+  eventBus.on('quote_socket_opened', catchUp)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
@@ -97,18 +97,18 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
    * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
    * opens a symbol with the chart that was saved for it. From a slow phone they come later.
    */
-  async function openUserCharts(): Promise<void> {
+  async function loadUserCharts(): Promise<void> {
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : ''
     if (chartsOf.value !== user) {
       chartsOf.value = user
       begin()
-      panelList.value = openCharts(user)
+      panelList.value = loadNearCharts(user)
       olderCharts = addOlderCharts(user)
     }
     await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
     // Whoever has signed in meanwhile has charts of their own.
-    if (chartsOf.value !== user) await openUserCharts()
+    if (chartsOf.value !== user) await loadUserCharts()
   }
 
   async function addOlderCharts(user: string): Promise<void> {
@@ -132,7 +132,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     panelList,
     setPanelList,
     noteRoom,
-    openUserCharts,
+    loadUserCharts,
     isFull,
     isBegun,
     savedChartFor,

@@ -21,7 +21,7 @@ const longestWait = 10_000
 /** ms, after which the next change is saved at once: who draws line after line never pauses. */
 const longestDrawing = 2000
 
-export function useOpenChart(
+export function useChartOnShow(
   { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
   fullStatus: Readonly<Ref<FullType>>,
@@ -46,8 +46,8 @@ export function useOpenChart(
     shownVersion.value?.name === record.name && versionOf(shownVersion.value) === versionOf(record)
   /** What another device or page has made of the chart on show, until the page shows it. */
   const arrivedChart = computed(() => {
-    const isOpen = panelData.init && !useReplayStore().isReplay
-    return isOpen && savedChart.value && !isShown(savedChart.value) ? savedChart.value : undefined
+    if (!panelData.init || useReplayStore().isReplay) return undefined
+    return savedChart.value && !isShown(savedChart.value) ? savedChart.value : undefined
   })
 
   /** The chart on show is no more its user's: it was deleted elsewhere, or full screen has another one for its symbol. */

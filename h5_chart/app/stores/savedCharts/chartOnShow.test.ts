@@ -172,7 +172,7 @@ test('a shared chart that is deleted and drawn on again isn’t shared any more,
   vi.spyOn(quotesApi, 'closeUserChart').mockResolvedValue()
   const open = (uid: string) => {
     Object.assign(main, { uid, token: 't' })
-    chart.openUserCharts()
+    chart.loadUserCharts()
   }
   const shared = () => [chart.savedChart?.share, chart.savedChart?.shareId]
   open('1')
@@ -205,7 +205,7 @@ test('sharing that fails is taken back everywhere, with its link: the server may
     return 'address'
   })
   Object.assign(useMainStore(), { uid: '1', token: 't' })
-  chart.openUserCharts()
+  chart.loadUserCharts()
   const share = async (isOn: boolean, fails: boolean) => {
     isLost = fails
     const sharing = chart.shareChart(isOn)
