@@ -39,7 +39,7 @@ const handPause = 300
 const symbolOf = ({ panelInfo }: SyncRecord) => panelInfo.stock?.symbolId
 
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
-function lookOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
+function fieldsOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
   const { changeTimes, ...settings } = panelInfo
   // They go with the footprint, though an older page doesn't say so.
   if (settings.k_line_type !== KLineStyle.VOLUMEFOOT) delete settings._volume_foot_option
@@ -53,7 +53,7 @@ export function createSavedPanel(record: SyncRecord): _PanelParam {
   const chart = useChartStore()
   const { panelData, curUtc } = chart
   panelData.panelName = name
-  const panel = webChart_CreatePanelParam(name, { ...lookOf(record), cur_utc: curUtc?.value })
+  const panel = webChart_CreatePanelParam(name, { ...fieldsOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
   webChart_InitDraw(structuredClone(drawList), name, true)
   chart.noteOpened(record)
@@ -87,10 +87,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const isMoved = symbolOf(record) !== (before && symbolOf(before)) && chart.bringsSymbol(record)
     const ownFields = isMoved || symbolOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
     const usual: object = webChart_initPanelParamConfig(name, { stock })
-    const known = Object.keys(before ? lookOf(before) : {}).map((field) => [field, Reflect.get(usual, field)])
+    const known = Object.keys(before ? fieldsOf(before) : {}).map((field) => [field, Reflect.get(usual, field)])
     // What the other device has taken away is as on a new chart. A price scale that is set by hand stays, and with it the price step
     // of its cells.
-    Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...lookOf(record) }, [...viewFields, ...ownFields]))
+    Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...fieldsOf(record) }, [...viewFields, ...ownFields]))
     followPanel(panel)
     const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
     chart.noteOpened(record)

@@ -5,7 +5,7 @@
 import type { SyncRecord } from '../../records'
 import { nextVersion, sharing } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
-import type { ServerVersions, Versions } from './serverVersions'
+import type { ServedCharts, ServedTimes } from './servedCharts'
 import { newestFirst } from './storage'
 
 export interface ChartsOnPage {
@@ -22,7 +22,7 @@ type Source = 'server' | 'device' | 'page'
 
 export function useArrivals(
   { charts, setCharts }: ChartsOnPage,
-  versions: () => ServerVersions,
+  served: () => ServedCharts,
   deleteAgain: (record: SyncRecord) => void,
 ) {
   /** Charts with whose symbol the page goes along. A list tells where they have gone, not what their user wants to see here. */
@@ -30,7 +30,7 @@ export function useArrivals(
 
   /** Joins charts with those that are here. Tells whether there is more here. */
   function take(all: readonly SyncRecord[], source: Source): boolean {
-    const known = versions().all()
+    const known = served().all()
     // A device that hasn't heard of a deletion brings back the very version that was deleted.
     const isGone = ({ name, updateTime }: SyncRecord) => known[name] === -updateTime
     for (const record of all.filter(isGone)) deleteAgain(record)
@@ -38,13 +38,13 @@ export function useArrivals(
     const own = new Map(charts().map((record) => [record.name, record]))
     const joined = others.map((other): Joined => {
       const here = own.get(other.name)
-      return here ? joinCharts(here, other, versions().get(other.name)) : { record: other, common: other.updateTime }
+      return here ? joinCharts(here, other, served().get(other.name)) : { record: other, common: other.updateTime }
     })
     const news = joined.filter(({ record }) => own.get(record.name) !== record)
     // A device tells of a chart before the server has it. What is here already may come from another page on this device, which
     // may end before that.
-    const served = { server: joined, device: news, page: [] }[source]
-    versions().note(served.map(({ record, common }) => [record.name, common]))
+    const atServer = { server: joined, device: news, page: [] }[source]
+    served().note(atServer.map(({ record, common }) => [record.name, common]))
     if (news.length > 0) {
       for (const { record } of news) {
         own.set(record.name, record)
@@ -56,12 +56,12 @@ export function useArrivals(
   }
 
   /** `known` is what this device knew of the server when it asked. Of a chart about which it has heard since, the list is too old. */
-  function takeList(list: readonly SyncRecord[], known: Versions): void {
-    const now = versions().all()
+  function takeList(list: readonly SyncRecord[], known: ServedTimes): void {
+    const now = served().all()
     const isOutdated = ({ name }: SyncRecord) => known[name] !== now[name]
-    const served = new Set(list.map(({ name }) => name))
+    const listed = new Set(list.map(({ name }) => name))
     const missing = charts().filter(
-      (record) => !served.has(record.name) && !isOutdated(record) && now[record.name] !== undefined,
+      (record) => !listed.has(record.name) && !isOutdated(record) && now[record.name] !== undefined,
     )
     take(
       list.filter((record) => !isOutdated(record)),
@@ -70,7 +70,7 @@ export function useArrivals(
     if (list.length > 0) for (const { name } of missing) takeDeletion(name)
     else if (missing.length > 0) {
       // A service that has lost its data must not empty the phones.
-      versions().note(missing.map(({ name }) => [name]))
+      served().note(missing.map(({ name }) => [name]))
       setCharts(charts().map((record) => (missing.includes(record) ? withoutSharing(record) : record)))
     }
   }
@@ -82,10 +82,10 @@ export function useArrivals(
   function takeDeletion(name: string, seen = Number.POSITIVE_INFINITY): boolean {
     const own = charts().find((record) => record.name === name)
     // One that isn't here may be in a list that is on its way.
-    versions().noteDeleted({ name, updateTime: Math.min(Math.abs(versions().all()[name] ?? 1), seen) })
+    served().noteDeleted({ name, updateTime: Math.min(Math.abs(served().all()[name] ?? 1), seen) })
     // Its user knows it, and others of its symbol, as charts apart.
-    const left = own && !versions().isDeleted(name, own) ? [{ ...withoutSharing(own), begun: undefined }] : []
-    if (left.length > 0) versions().note([[name]])
+    const left = own && !served().isDeleted(name, own) ? [{ ...withoutSharing(own), begun: undefined }] : []
+    if (left.length > 0) served().note([[name]])
     setCharts(charts().flatMap((record) => (record === own ? left : record)))
     return left.length > 0
   }
@@ -94,7 +94,7 @@ export function useArrivals(
   function takeFromPage(stored: readonly SyncRecord[]): boolean {
     const isMore = take(stored, 'page')
     // It may have deleted others.
-    const left = charts().filter((record) => !versions().isDeleted(record.name, record))
+    const left = charts().filter((record) => !served().isDeleted(record.name, record))
     if (left.length < charts().length) setCharts(left)
     return isMore
   }

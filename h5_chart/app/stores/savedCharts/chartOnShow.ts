@@ -9,10 +9,10 @@ import type { useChartPeriods } from '../chartPeriods'
 import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
+import { useBaseline } from './baseline'
 import { ownChartFor } from './beginning'
 import { changedChart, isPlace, laterThan, nextVersion, sharing, symbolFields, symbolIn } from './changeTimes'
-import { joinCharts, versionOf } from './joinedChart'
-import { useLook } from './look'
+import { joinCharts, versionId } from './joinedChart'
 import { useUserCharts } from './userCharts'
 
 const saveDelay = 1000
@@ -28,8 +28,11 @@ export function useChartOnShow(
 ) {
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
-  const look = useLook(() => panelData.panelName)
-  /** The symbol of the chart on show, unless its user is known to have another one for it. */
+  const baseline = useBaseline(() => panelData.panelName)
+  /**
+   * The symbol of the chart on show, if no other chart for it was known when that was opened. When its user's own one comes, full
+   * screen shows that instead, and what was drawn here goes along to it.
+   */
   const begunFor = ref<string>()
   /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
   const keptVersion = shallowRef<SyncRecord>()
@@ -43,7 +46,7 @@ export function useChartOnShow(
   const { panelList, chartSync } = userCharts
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
-    shownVersion.value?.name === record.name && versionOf(shownVersion.value) === versionOf(record)
+    shownVersion.value?.name === record.name && versionId(shownVersion.value) === versionId(record)
   /** What another device or page has made of the chart on show, until the page shows it. */
   const arrivedChart = computed(() => {
     if (!panelData.init || useReplayStore().isReplay) return undefined
@@ -61,23 +64,22 @@ export function useChartOnShow(
   /** The page shows a saved chart, or a new one. */
   function noteOpened(record?: SyncRecord): void {
     shownVersion.value = record
-    look.begin()
-    noteBeginning()
+    baseline.reset()
+    noteBegunFor()
   }
 
-  /** What is drawn from now on may begin a chart, also when the one on show is deleted. */
-  function noteBeginning(): void {
+  function noteBegunFor(): void {
     const symbolId = currentPanel()?.stock?.symbolId
     const others = panelList.value.filter((other) => other !== savedChart.value)
     begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
-  // One that has just come may take over the chart on show at once, unless that is to go along to it.
-  watch(panelList, () => savedChart.value && !isBegun(savedChart.value) && noteBeginning(), { flush: 'post' })
+  // Once the chart on show is saved, another one that comes for its symbol stays a chart apart, also when this one is deleted.
+  watch(panelList, () => savedChart.value && !isBegun(savedChart.value) && noteBegunFor(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
     const { panelName: name } = panelData
-    const now = look.now()
+    const now = baseline.lookNow()
     if (!name || !now) return undefined
     const { share = false, shareId = '' } = savedChart.value ?? {}
     return {
@@ -95,7 +97,7 @@ export function useChartOnShow(
 
   /** The names of what the user has changed on the chart on show since it was saved. */
   function unsavedChanges(now = currentRecord()): string[] {
-    return now ? look.changes(now) : []
+    return now ? baseline.changes(now) : []
   }
 
   /** The user has changed the chart on show: the screens read it anew, and it is saved once its user pauses. */
@@ -159,11 +161,11 @@ export function useChartOnShow(
         noteRoom(false)
         return false
       }
-      // Deleted elsewhere, and begun anew here: it isn't shared any more.
+      // Deleted elsewhere, and drawn on again here: it isn't shared any more.
       if (before?.share) things.add(sharing)
     }
     if (things.size === 0) return false
-    look.keep({ ...now })
+    baseline.keep({ ...now })
     // The chart may have been left with another symbol than the page shows on it: it keeps that one.
     const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
     if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
@@ -210,14 +212,14 @@ export function useChartOnShow(
     arrivedChart,
     hasToGo,
     noteOpened,
-    noteSymbol: look.keepSymbol,
+    noteSymbol: baseline.keepSymbol,
     currentRecord,
     unsavedChanges,
     keepChange,
     noteMoving,
     saveNow,
     /** The chart on show goes, and nothing of it is saved any more. */
-    letGoOfChart: look.forget,
+    letGoOfChart: baseline.forget,
     resetPanelData,
     shareChart,
   }

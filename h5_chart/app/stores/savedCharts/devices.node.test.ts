@@ -1,12 +1,12 @@
 /**
- * Three devices of one user, one of them with an older version of the page and one with two pages of the app, do thousands of
+ * Three devices of one user, one of them with an older page and one with two pages of the app, do thousands of
  * things at random on bad lines. In the end they must all have the same, and the server too.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PushedChart, SyncRecord } from '../../records'
 import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { useExchange } from './exchange'
-import { type Versions, versionsIn } from './serverVersions'
+import { type ServedTimes, servedIn } from './servedCharts'
 
 vi.mock('../../../webchart/engine', () => import('../../../webchart/vocabulary/panelFields'))
 // Only the line fails here.
@@ -157,10 +157,10 @@ abstract class Device {
 /** What a phone keeps for the pages of the app on it. */
 class Storage {
   readonly pages = new Set<Page>()
-  private known: Versions = {}
+  private known: ServedTimes = {}
   private charts: readonly SyncRecord[] = []
 
-  readonly versions = versionsIn(
+  readonly served = servedIn(
     () => this.known,
     (versions) => {
       this.known = versions
@@ -170,7 +170,7 @@ class Storage {
   /** What a page has seen of a chart that was deleted: it may still be on show. */
   lastSeen = (name: string) => ({ updateTime: Math.abs(this.known[name] ?? 0) })
 
-  read = () => copy(this.charts.filter((record) => !this.versions.isDeleted(record.name, record)))
+  read = () => copy(this.charts.filter((record) => !this.served.isDeleted(record.name, record)))
   write(charts: readonly SyncRecord[], from: Page): void {
     if (JSON.stringify(charts) === JSON.stringify(this.charts)) return
     this.charts = copy(charts)
@@ -209,7 +209,7 @@ class Page extends Device {
         this.service.push(this, data)
       },
     }),
-    versionsOfUser: () => this.storage.versions,
+    servedOfUser: () => this.storage.served,
     hasServer: () => true,
     charts: () => this.charts,
     setCharts: (list) => this.keep(list),
@@ -217,7 +217,7 @@ class Page extends Device {
   })
 
   start(): this {
-    this.exchange.begin()
+    this.exchange.changeUser()
     this.exchange.learnCharts()
     return this
   }
@@ -225,7 +225,7 @@ class Page extends Device {
   /** The app ends at any moment, and another page takes this one's place. What was on its way may still arrive. */
   restart(): Page {
     const { service, storage, clockError, isAsleep } = this
-    this.exchange.begin()
+    this.exchange.changeUser()
     this.connection = 0
     storage.pages.delete(this)
     const next = new Page(service, clockError, storage)
@@ -469,7 +469,7 @@ test('a chart that is deleted right before a sign-out goes from the server once 
     phone.save('A', { panelInfo: {}, drawList: [{ name: 'a', value } as object as SyncRecord['drawList'][0]] }, ['a'])
   }
   phone.remove('A')
-  phone.exchange.begin()
+  phone.exchange.changeUser()
   await vi.advanceTimersByTimeAsync(5000)
   expect(remove, 'as another user').not.toHaveBeenCalled()
   expect(service.charts.size).toBe(1)

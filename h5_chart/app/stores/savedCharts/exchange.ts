@@ -12,7 +12,7 @@ import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
 import { changedAt, sharing } from './changeTimes'
-import type { ServerVersions } from './serverVersions'
+import type { ServedCharts } from './servedCharts'
 import { readableCharts } from './storage'
 
 /** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
@@ -30,16 +30,16 @@ type Service = typeof quotesApi
 interface Surroundings extends ChartsOnPage {
   readonly service: Pick<Service, 'getUserSyncChart' | 'syncUserChart' | 'closeUserChart' | 'switchChartSync'>
   readonly line: () => Pick<QuoteSocket, 'connection' | 'opening' | 'send'>
-  readonly versionsOfUser: () => ServerVersions
+  readonly servedOfUser: () => ServedCharts
   /** A guest's charts stay on the device. */
   readonly hasServer: () => boolean
   /** The page has still to decide what becomes of a chart. */
   isHeldBack(record: SyncRecord): boolean
 }
 
-/** How far the page is with the server. Each user begins anew: an answer that belongs to another talk comes too late. */
+/** How far the page is with the server. Each user has a talk of their own: an answer that belongs to another one comes too late. */
 interface Talk {
-  readonly versions: ServerVersions
+  readonly served: ServedCharts
   readonly hasServer: boolean
   /** The push connection that stood when the server's list was asked for, 0 for none. Without a number the list is wanted. */
   listedOn?: number
@@ -56,25 +56,25 @@ export function useExchange(around: Surroundings) {
   const { service, line, charts, setCharts } = around
   /** Whether the user's charts are kept on the server and on all devices. Unknown until the server has told it. */
   const chartSync = ref<boolean>()
-  const newTalk = (): Talk => ({ versions: around.versionsOfUser(), hasServer: around.hasServer() })
+  const newTalk = (): Talk => ({ served: around.servedOfUser(), hasServer: around.hasServer() })
   let talk = newTalk()
   /** When this device told the others of a version. Without a push connection, nobody has heard it yet. */
   const toldAt = new WeakMap<SyncRecord, number>()
   const arrivals = useArrivals(
     around,
-    () => talk.versions,
+    () => talk.served,
     (record) => void deleteEverywhere(record.name, record).catch(() => {}),
   )
 
   const find = (name: string) => charts().find((record) => record.name === name)
 
   /** Another user, or a guest, has the page. */
-  function begin(): void {
+  function changeUser(): void {
     talk = newTalk()
     chartSync.value = talk.hasServer ? undefined : false
   }
 
-  /** Another device has changed a chart, or deleted it; an older version of the page may send them all. */
+  /** Another device has changed a chart, or deleted it; an older page may send them all. */
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
     const pushed = [data].flat() as PushedChart[]
     // A damaged record doesn't say that the chart is gone.
@@ -90,7 +90,7 @@ export function useExchange(around: Surroundings) {
     const own = talk
     await line().opening(longestOpening)
     if (talk !== own) return
-    const known = own.versions.all()
+    const known = own.served.all()
     // Who wants a list while this one is on its way wants a newer one.
     own.listedOn = line().connection
     const answer = await service.getUserSyncChart()
@@ -104,7 +104,7 @@ export function useExchange(around: Surroundings) {
   function nextToSend(): readonly SyncRecord[] {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
-      const known = talk.versions.get(name)
+      const known = talk.served.get(name)
       if (known === updateTime || around.isHeldBack(record)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
@@ -118,12 +118,12 @@ export function useExchange(around: Surroundings) {
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
     if (sync) for (const record of records) tell(record)
-    const begunAt = performance.now()
+    const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
     // Whatever was heard meanwhile: what is more than that goes up next.
-    own.versions.note(records.map(({ name, updateTime }) => [name, updateTime]))
+    own.served.note(records.map(({ name, updateTime }) => [name, updateTime]))
     if (talk !== own) return
-    const isLate = sync && performance.now() - begunAt > usualWay
+    const isLate = sync && performance.now() - sentAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
     if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
   }
@@ -208,7 +208,7 @@ export function useExchange(around: Surroundings) {
     const deafSince = performance.now() - longestDeafness
     const unheard = charts().filter((record) => (toldAt.get(record) ?? Number.NEGATIVE_INFINITY) > deafSince)
     await learnCharts()
-    const isServed = (record: SyncRecord) => talk.versions.get(record.name) === record.updateTime
+    const isServed = (record: SyncRecord) => talk.served.get(record.name) === record.updateTime
     if (chartSync.value) for (const record of charts()) if (unheard.includes(record) && isServed(record)) tell(record)
   }
 
@@ -242,7 +242,7 @@ export function useExchange(around: Surroundings) {
     const own = talk
     // After a sign-out it would go under another name: it is deleted once its user is back.
     if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
-    if (record) own.versions.noteDeleted(record)
+    if (record) own.served.noteDeleted(record)
     if (talk !== own) return
     if (arrivals.takeDeletion(name)) sendChanges()
     else if (own.hasServer) push({ name, sync: false, updateTime: record?.updateTime })
@@ -250,7 +250,7 @@ export function useExchange(around: Surroundings) {
 
   return {
     chartSync,
-    begin,
+    changeUser,
     takePushed,
     takeStored(stored: readonly SyncRecord[]) {
       if (arrivals.takeFromPage(stored)) sendChanges()
@@ -265,7 +265,7 @@ export function useExchange(around: Surroundings) {
     bringsSymbol: arrivals.bringsSymbol,
     /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
     dropBegun(record: SyncRecord) {
-      talk.versions.noteDeleted(record)
+      talk.served.noteDeleted(record)
       deleteEverywhere(record.name, record).catch(() => {})
     },
   }

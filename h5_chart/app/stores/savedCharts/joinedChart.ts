@@ -19,7 +19,7 @@ import {
 } from './changeTimes'
 
 /** A page that knows no times passes on those of the version before. */
-export function versionOf({ updateTime, panelInfo }: SyncRecord): number {
+export function versionId({ updateTime, panelInfo }: SyncRecord): number {
   const version = Number(panelInfo.changeTimes?.version)
   return Math.floor(version) === updateTime ? version : updateTime
 }
@@ -27,7 +27,7 @@ const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
 
 /** Older pages may have made versions of the same time. */
 const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
-  versionOf(a) === versionOf(b) && linkOf(a) === linkOf(b) && a.drawList?.length === b.drawList?.length
+  versionId(a) === versionId(b) && linkOf(a) === linkOf(b) && a.drawList?.length === b.drawList?.length
 
 type Side = 'here' | 'there'
 
@@ -98,7 +98,7 @@ class Decisions {
 
 /** The order of the later version, in which what only the other one has follows what stands before it there. */
 function inOrder(here: SyncRecord, there: SyncRecord): string[] {
-  const versions = versionOf(here) > versionOf(there) ? [here, there] : [there, here]
+  const versions = versionId(here) > versionId(there) ? [here, there] : [there, here]
   const [later, earlier] = versions.map((record) => [...objectsOf(record).keys()])
   const known = new Set(later)
   for (const [i, name] of earlier.entries()) {
@@ -181,7 +181,7 @@ export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joi
     if (lacks.here && lacks.there) return withTimes({ ...theirs, panelInfo, drawList, share, ...later }, decisions)
     if (lacks.here) return theirs
     if (lacks.there) return here.updateTime > there.updateTime ? ours : withTimes({ ...ours, ...later }, timesOf(here))
-    return versionOf(there) > versionOf(here) ? theirs : ours
+    return versionId(there) > versionId(here) ? theirs : ours
   }
   // Up to right before the first change that is here alone. No version is below 1.
   const upTo = Math.min(there.updateTime, Math.floor(decisions.lacksSince) - 1)

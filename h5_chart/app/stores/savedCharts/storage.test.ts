@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
-import { serverVersionsOf } from './serverVersions'
+import { servedOf } from './servedCharts'
 import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 afterEach(async () => {
@@ -50,7 +50,7 @@ test('a full device without a database keeps every stored chart, and takes a cha
   expect(await storeCharts([chart('d', 5, 2 * million), ...(await open('1'))]), 'their user goes on').toBe(false)
   expect(names(await open('1'))).toEqual(['a', 'b'])
   await open('')
-  serverVersionsOf('').noteDeleted(b)
+  servedOf('').noteDeleted(b)
   expect(await storeCharts([chart('a', 5, 6 * million), c]), 'b was deleted').toBe(false)
   expect(names(readStoredCharts())).toEqual(['a'])
 })
@@ -68,7 +68,7 @@ test('a hundred full charts find room, and the newest are there at once', async 
   // An old chart changes, and one is deleted, right before the page goes away.
   const changed = chart('chart 190', 300, 60_000)
   const next = [changed, ...all.filter(({ name }) => name !== changed.name && name !== 'chart 195')]
-  serverVersionsOf('').noteDeleted(all[95])
+  servedOf('').noteDeleted(all[95])
   storeCharts(next)
   expect(names(loadNearCharts(''))).toContain(changed.name)
   expect(await open('')).toEqual([...next].sort((a, b) => (a.name < b.name ? -1 : 1)))

@@ -7,8 +7,8 @@ import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, readText } from '../../storage'
-import { joinCharts, versionOf } from './joinedChart'
-import { serverVersionsOf } from './serverVersions'
+import { joinCharts, versionId } from './joinedChart'
+import { servedOf } from './servedCharts'
 
 /** Letters of charts in the local storage that the database has, too: a long text holds up the page. */
 const room = 1_000_000
@@ -50,7 +50,7 @@ export function joinLists(...lists: readonly (readonly SyncRecord[])[]): SyncRec
 
 function keyOf(owner: string, record: SyncRecord): RowKey {
   const { name, shareId = '' } = record
-  return [owner, String(name), versionOf(record) || 0, shareId]
+  return [owner, String(name), versionId(record) || 0, shareId]
 }
 const hasRow = (owner: string, record: SyncRecord) => rows?.has(String(keyOf(owner, record))) ?? false
 
@@ -81,7 +81,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
     owner === '' ? (takesGuests || user === '') && !taken.has(record.name) : owner === user
   others = entries.filter((entry) => !isOwn(entry))
   const own = entries.filter(isOwn)
-  const left = own.filter(({ owner, record }) => !serverVersionsOf(owner).isDeleted(record.name, record))
+  const left = own.filter(({ owner, record }) => !servedOf(owner).isDeleted(record.name, record))
   return joinLists(
     left.map(({ owner, record }) => (owner === user ? record : { ...record, begun: record.panelInfo.stock?.symbolId })),
   )
@@ -150,7 +150,7 @@ async function moveRows(list: readonly SyncRecord[]): Promise<void> {
   const taken = removed.filter(([owner]) => owner !== user)
   await changeRows(new Map(added), removed)
   // An older list may still have them as a guest's, when their user has long deleted them.
-  if (taken.length > 0) serverVersionsOf('').note(taken.map(([, name, version]) => [name, -version]))
+  if (taken.length > 0) servedOf('').note(taken.map(([, name, version]) => [name, -version]))
   for (const key of removed) known.delete(String(key))
   for (const [key] of added) known.set(String(key), key)
 }

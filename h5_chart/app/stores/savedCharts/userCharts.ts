@@ -13,7 +13,7 @@ import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { ownChartFor, withDrawingsOf } from './beginning'
 import { useExchange } from './exchange'
-import { serverVersionsOf } from './serverVersions'
+import { servedOf } from './servedCharts'
 import { joinLists, loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 const maxSavedCharts = 100
@@ -48,16 +48,16 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const savedChartFor = (symbolId?: string, list: readonly SyncRecord[] = panelList.value) =>
     ownChartFor(symbolId, list) ?? (isFull(list) ? list.at(-1) : undefined)
 
-  const versions = () => serverVersionsOf(chartsOf.value ?? '')
+  const served = () => servedOf(chartsOf.value ?? '')
   /** Begun, and neither on the server nor gone on to another symbol. */
   const isBegun = ({ name, begun, panelInfo }: SyncRecord) =>
-    begun !== undefined && begun === panelInfo.stock?.symbolId && !versions().get(name)
+    begun !== undefined && begun === panelInfo.stock?.symbolId && !served().get(name)
 
   /** In full screen a symbol has one chart: what was begun before its user's own was known goes along to that. */
   function joinBegun(list: SyncRecord[]): SyncRecord[] {
     let joined = list
     for (const record of fullStatus.value && areChartsKnown.value ? list.filter(isBegun) : []) {
-      const others = joined.filter(({ name }) => versions().get(name))
+      const others = joined.filter(({ name }) => served().get(name))
       const own = savedChartFor(record.begun, others)
       if (!own) continue
       dropBegun(record)
@@ -75,10 +75,10 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     )
   }
 
-  const { begin, catchUp, takeStored, dropBegun, ...exchange } = useExchange({
+  const { changeUser, catchUp, takeStored, dropBegun, ...exchange } = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
-    versionsOfUser: versions,
+    servedOfUser: served,
     hasServer: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
@@ -102,7 +102,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     const user = isLogin ? String(uid) : ''
     if (chartsOf.value !== user) {
       chartsOf.value = user
-      begin()
+      changeUser()
       panelList.value = loadNearCharts(user)
       olderCharts = addOlderCharts(user)
     }

@@ -17,11 +17,11 @@ import { objectsOf, panelField, symbolIn } from './changeTimes'
 
 export type Look = Pick<SyncRecord, 'panelInfo' | 'drawList'>
 
-export function useLook(panelName: () => string | undefined) {
+export function useBaseline(panelName: () => string | undefined) {
   let seen: Look | undefined
 
   /** What is as it was keeps its record: most of a thousand drawings are. */
-  function now(): Look | undefined {
+  function lookNow(): Look | undefined {
     const name = panelName()
     const panelInfo = name && webChart_GetPanelSyncInfo(name)
     if (!panelInfo) return undefined
@@ -36,11 +36,11 @@ export function useLook(panelName: () => string | undefined) {
   }
 
   return {
-    now,
+    lookNow,
     /** Another chart is on show. */
-    begin(): void {
+    reset(): void {
       seen = undefined
-      seen = now()
+      seen = lookNow()
     },
     /** Whatever is on show, none of it counts as changed. */
     forget(): void {
@@ -51,7 +51,7 @@ export function useLook(panelName: () => string | undefined) {
     },
     /** The chart is one of another symbol, and not because of its user. */
     keepSymbol(): void {
-      const look = now()
+      const look = lookNow()
       if (seen && look) Object.assign(seen.panelInfo, symbolIn(look))
     },
     /** The names of the things that are different now. */
