@@ -1,7 +1,4 @@
-/**
- * The app's side of the chart, one store for all screens: what it is made of stands in the files beside it that begin with
- * "chart", and in `panelData.ts`.
- */
+/** The app's side of the chart, one store for all screens. It hands on what the files beside it keep. */
 import { defineStore } from 'pinia'
 import { nextTick, ref } from 'vue'
 import { type _PanelParam, webChart_ToggleFullScreen } from '../../webchart/engine'
@@ -12,11 +9,18 @@ import { useChartPeriods } from './chartPeriods'
 import { useChartTemplates } from './chartTemplates'
 import { usePanelData } from './panelData'
 import { useChartOnShow } from './savedCharts/chartOnShow'
+import { useUserCharts } from './savedCharts/userCharts'
+
+const pick = <Given extends object, Name extends keyof Given>(given: Given, ...names: Name[]) =>
+  Object.fromEntries(names.map((name) => [name, given[name]])) as Pick<Given, Name>
 
 export const useChartStore = defineStore('chart', () => {
-  const panel = usePanelData()
-  const { currentPeriod, ...periods } = useChartPeriods()
   const fullStatus = ref<FullType>(FullType.NONE)
+  const panel = usePanelData()
+  const periods = useChartPeriods()
+  const config = useChartConfig()
+  const userCharts = useUserCharts(fullStatus)
+  const onShow = useChartOnShow(panel, periods.currentPeriod, fullStatus, userCharts)
 
   function toggleChartFull(wanted: unknown, notify = true): void {
     const fullType = fullTypeOf(wanted)
@@ -34,18 +38,21 @@ export const useChartStore = defineStore('chart', () => {
     currentTool: ref<number>(),
     notSupport: ref(false),
     toggleChartFull,
-    panelData: panel.panelData,
-    panelChanges: panel.panelChanges,
-    panelName: panel.panelName,
-    currentPanel: panel.currentPanel,
-    notePanel: panel.notePanel,
-    ...periods,
-    ...useChartConfig(),
-    ...useChartTemplates(),
-    ...useChartOnShow(panel, currentPeriod, fullStatus),
+    ...pick(panel, 'panelData', 'panelChanges', 'panelName', 'currentPanel', 'notePanel'),
+    ...pick(periods, 'periodList', 'periodGroup', 'canChangePeriods', 'getPeriodByName', 'setPeriod'),
+    ...pick(periods, 'getPeriodList', 'keepPeriods'),
+    ...pick(config, 'setting', 'modifyChartSetting', 'getUserCollect'),
+    ...pick(config.favourites, 'collectDrawList', 'collectIndexList'),
+    ...pick(config.favourites, 'openUserFavourites', 'changeFavourites', 'saveFavourites'),
+    ...pick(useChartTemplates(), 'chartTempList', 'askChartTempList', 'getChartTempList'),
+    ...pick(userCharts, 'chartsOf', 'panelList', 'loadUserCharts', 'savedChartFor', 'readChartsAnew'),
+    ...pick(userCharts.exchange, 'chartSync', 'switchSync', 'takeSync', 'takePushed', 'learnCharts', 'bringsSymbol'),
+    ...pick(onShow, 'shownVersion', 'savedChart', 'arrivedChart', 'hasToGo', 'isMoving', 'noteMoving'),
+    ...pick(onShow, 'noteOpened', 'noteSymbol', 'currentRecord', 'unsavedChanges', 'keepChange', 'saveNow'),
+    ...pick(onShow, 'letGoOfChart', 'resetPanelData', 'shareChart', 'deleteChart'),
   }
   // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.
-  return Object.assign(shared, { currentPeriod, fullStatus } as const)
+  return Object.assign(shared, { currentPeriod: periods.currentPeriod, fullStatus } as const)
 })
 
 /**

@@ -38,7 +38,7 @@ export function useChartConfig() {
   const setting = ref<ChartSettings>({ ...defaultSettings })
   /** As they were when the server was asked for the user's own, until it has answered. */
   let settingBefore: ChartSettings | undefined
-  const { meetServer, saveSoon, ...favourites } = useFavourites(exchangeSettings)
+  const favourites = useFavourites(exchangeSettings)
 
   /** With `post` the user's other devices get them, too. */
   function modifyChartSetting(values: Partial<ChartSettings>, post = false): void {
@@ -50,7 +50,7 @@ export function useChartConfig() {
     const { isLogin, uid } = useMainStore()
     if (!post || !isLogin) return
     writeStorage(unsentKey(uid), { ...readUnsent(uid), ...values })
-    saveSoon()
+    favourites.saveSoon()
   }
 
   /** Loads the user's settings and favourites. */
@@ -59,7 +59,7 @@ export function useChartConfig() {
     if (!isLogin) return
     modifyChartSetting(readUnsent(uid))
     settingBefore = { ...setting.value }
-    await meetServer()
+    await favourites.meetServer()
   }
 
   /** What the user has changed since the server was asked is newer than its answer. */
@@ -84,5 +84,5 @@ export function useChartConfig() {
     if (arrived.length > 0) writeStorage(unsentKey(user), omitKeys(now, arrived))
   }
 
-  return { setting, ...favourites, modifyChartSetting, getUserCollect }
+  return { setting, favourites, modifyChartSetting, getUserCollect }
 }

@@ -11,9 +11,9 @@ import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
 import { ownChartFor } from './beginning'
-import { changedChart, isPlace, laterThan, nextVersion, sharing, symbolFields, symbolIn } from './changeTimes'
+import { changedChart, isPlace, laterThan, sharing, symbolFields, symbolIn } from './changeTimes'
 import { joinCharts, versionId } from './joinedChart'
-import { useUserCharts } from './userCharts'
+import type { useUserCharts } from './userCharts'
 
 const saveDelay = 1000
 /** ms. No change waits longer, also when a finger never leaves the chart. */
@@ -25,6 +25,16 @@ export function useChartOnShow(
   { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
   fullStatus: Readonly<Ref<FullType>>,
+  {
+    panelList,
+    setPanelList,
+    changeChart,
+    isFull,
+    isBegun,
+    savedChartFor,
+    noteRoom,
+    exchange,
+  }: ReturnType<typeof useUserCharts>,
 ) {
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
@@ -41,9 +51,6 @@ export function useChartOnShow(
   /** The save that waits for the user to pause. */
   let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
 
-  const { isFull, isBegun, noteRoom, awaitsOlderCharts, setPanelList, sendChanges, trySending, ...userCharts } =
-    useUserCharts(fullStatus)
-  const { panelList, chartSync } = userCharts
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
     shownVersion.value?.name === record.name && versionId(shownVersion.value) === versionId(record)
@@ -58,7 +65,7 @@ export function useChartOnShow(
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
     if (shownVersion.value) return shownVersion.value !== keptVersion.value
     const symbolId = currentPanel()?.stock?.symbolId
-    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(userCharts.savedChartFor(symbolId))
+    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(savedChartFor(symbolId))
   })
 
   /** The page shows a saved chart, or a new one. */
@@ -87,7 +94,7 @@ export function useChartOnShow(
       // The bars of the period chosen last may still be on their way.
       panelInfo: { ...now.panelInfo, period: currentPeriod.value.name },
       drawList: now.drawList,
-      sync: Boolean(chartSync.value),
+      sync: Boolean(exchange.chartSync.value),
       share,
       shareId,
       updateTime: laterThan(savedChart.value, shownVersion.value),
@@ -130,7 +137,7 @@ export function useChartOnShow(
   function saveNow(isLast?: boolean): void {
     clearTimeout(waiting?.timer)
     waiting = undefined
-    const send = savedChart.value || isLast ? sendChanges : userCharts.learnCharts
+    const send = savedChart.value || isLast ? exchange.sendChanges : exchange.learnCharts
     if (storeShownChart()) send()
   }
 
@@ -185,26 +192,22 @@ export function useChartOnShow(
     const { uid } = useMainStore()
     const { panelName } = panelData
     try {
-      await trySending()
+      await exchange.trySending()
     } catch {
       // It would be told as shared, and nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
       if (useMainStore().uid !== uid || !record || record.share !== isOn) return
-      const back = nextVersion(record, { share: !isOn, shareId }, [sharing])
-      if (isShown(record)) shownVersion.value = back
-      setPanelList(panelList.value.map((other) => (other === record ? back : other)))
       // Other devices have been told, and the server may have it, though its answer was lost.
-      sendChanges()
+      changeChart(record, { share: !isOn, shareId }, [sharing])
     }
   }
 
   function deleteChart(name: string): Promise<void> {
     if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
-    return userCharts.deleteEverywhere(name)
+    return exchange.deleteEverywhere(name)
   }
 
   return {
-    ...userCharts,
     deleteChart,
     isMoving,
     shownVersion,

@@ -88,7 +88,7 @@ test('a chart that was begun goes up without a word of the database, but not at 
   const page = openPage()
   page.loadUserCharts()
   page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begun: '5625' } as SyncRecord])
-  page.sendChanges()
+  page.exchange.sendChanges()
   await vi.advanceTimersByTimeAsync(5000)
   expect(upload).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(10_000)

@@ -12,6 +12,7 @@ import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { ownChartFor, withDrawingsOf } from './beginning'
+import { nextVersion } from './changeTimes'
 import { useExchange } from './exchange'
 import { servedOf } from './servedCharts'
 import { joinLists, loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
@@ -60,7 +61,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       const others = joined.filter(({ name }) => served().get(name))
       const own = savedChartFor(record.begun, others)
       if (!own) continue
-      dropBegun(record)
+      exchange.dropBegun(record)
       joined = [withDrawingsOf(record, own), ...joined.filter((other) => other !== record && other !== own)]
     }
     return joined
@@ -75,7 +76,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     )
   }
 
-  const { changeUser, catchUp, takeStored, dropBegun, ...exchange } = useExchange({
+  const exchange = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
     servedOfUser: served,
@@ -85,7 +86,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     // The user's own chart may still come from there.
     isHeldBack: (record) => isBegun(record) && awaitsOlderCharts.value,
   })
-  eventBus.on('quote_socket_opened', catchUp)
+  eventBus.on('quote_socket_opened', exchange.catchUp)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
@@ -102,7 +103,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     const user = isLogin ? String(uid) : ''
     if (chartsOf.value !== user) {
       chartsOf.value = user
-      changeUser()
+      exchange.changeUser()
       panelList.value = loadNearCharts(user)
       olderCharts = addOlderCharts(user)
     }
@@ -126,6 +127,13 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     if (exchange.chartSync.value) exchange.learnCharts()
   }
 
+  /** Changes a saved chart, whether it is on show or not, here and on the user's other devices. `things` names what is changed. */
+  function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, things: readonly string[]): void {
+    const next = nextVersion(record, changes, things)
+    setPanelList(panelList.value.map((other) => (other === record ? next : other)))
+    exchange.sendChanges()
+  }
+
   return {
     chartsOf,
     awaitsOlderCharts,
@@ -136,8 +144,9 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     isFull,
     isBegun,
     savedChartFor,
-    ...exchange,
+    changeChart,
+    exchange,
     /** Another page of the app, with the same user, has stored its charts. */
-    readChartsAnew: () => takeStored(readStoredCharts()),
+    readChartsAnew: () => exchange.takeStored(readStoredCharts()),
   }
 }
