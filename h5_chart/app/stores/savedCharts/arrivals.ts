@@ -1,6 +1,5 @@
 /**
- * What becomes of the saved charts when the server's list, another device or another page of the app brings others: each is
- * joined with what is here. `exchange.ts` hears of them, and sends up what the server has otherwise.
+ * Joins the charts that arrive with those that are here. `exchange.ts` hears of them, and then sends up what the server lacks.
  */
 import type { SyncRecord } from '../../records'
 import { nextVersion, sharing } from './changeTimes'
@@ -17,23 +16,21 @@ export interface ChartsOnPage {
 const withoutSharing = (record: SyncRecord) =>
   record.share ? nextVersion(record, { share: false, shareId: '' }, [sharing]) : record
 
-/** The server's list, another device, or another page of the app on this one. */
+/** Who brings charts: the server's list, another device, or another page of the app on this one. */
 type Source = 'server' | 'device' | 'page'
 
-export function useArrivals(
-  { charts, setCharts }: ChartsOnPage,
-  served: () => ServedCharts,
-  deleteAgain: (record: SyncRecord) => void,
-) {
-  /** Charts with whose symbol the page goes along. A list tells where they have gone, not what their user wants to see here. */
+type Drop = (record: SyncRecord) => void
+
+export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => ServedCharts, dropChart: Drop) {
+  /** The page follows these to another symbol: a device or page has just told of them. The server's list may tell of long ago. */
   const withSymbol = new WeakSet<SyncRecord>()
 
-  /** Joins charts with those that are here. Tells whether there is more here. */
-  function take(all: readonly SyncRecord[], source: Source): boolean {
+  /** Joins charts with those that are here. True when there is something here that has to go up. */
+  function take(source: Source, all: readonly SyncRecord[]): boolean {
     const known = served().all()
     // A device that hasn't heard of a deletion brings back the very version that was deleted.
     const isGone = ({ name, updateTime }: SyncRecord) => known[name] === -updateTime
-    for (const record of all.filter(isGone)) deleteAgain(record)
+    for (const record of all.filter(isGone)) dropChart(record)
     const others = all.filter((record) => !isGone(record))
     const own = new Map(charts().map((record) => [record.name, record]))
     const joined = others.map((other): Joined => {
@@ -41,8 +38,8 @@ export function useArrivals(
       return here ? joinCharts(here, other, served().get(other.name)) : { record: other, common: other.updateTime }
     })
     const news = joined.filter(({ record }) => own.get(record.name) !== record)
-    // A device tells of a chart before the server has it. What is here already may come from another page on this device, which
-    // may end before that.
+    // Another device sends its charts up right after it has told of them. What isn't new here may come from another page on this
+    // device, which may end before it has sent them.
     const atServer = { server: joined, device: news, page: [] }[source]
     served().note(atServer.map(({ record, common }) => [record.name, common]))
     if (news.length > 0) {
@@ -55,45 +52,41 @@ export function useArrivals(
     return joined.some(({ record }, i) => record.updateTime !== others[i].updateTime)
   }
 
-  /** `known` is what this device knew of the server when it asked. Of a chart about which it has heard since, the list is too old. */
+  /** `known` is what `served` told when the list was asked for. Of a chart about which it tells otherwise now, the list is too old. */
   function takeList(list: readonly SyncRecord[], known: ServedTimes): void {
     const now = served().all()
-    const isOutdated = ({ name }: SyncRecord) => known[name] !== now[name]
+    const isOutdated = (name: string) => known[name] !== now[name]
     const listed = new Set(list.map(({ name }) => name))
-    const missing = charts().filter(
-      (record) => !listed.has(record.name) && !isOutdated(record) && now[record.name] !== undefined,
-    )
-    take(
-      list.filter((record) => !isOutdated(record)),
-      'server',
-    )
+    const missing = charts().filter(({ name }) => !listed.has(name) && !isOutdated(name) && now[name] !== undefined)
+    const upToDate = list.filter(({ name }) => !isOutdated(name))
+    take('server', upToDate)
     if (list.length > 0) for (const { name } of missing) takeDeletion(name)
     else if (missing.length > 0) {
-      // A service that has lost its data must not empty the phones.
+      // An empty list may come from a service that has lost its data: the charts stay, and go up again.
       served().note(missing.map(({ name }) => [name]))
       setCharts(charts().map((record) => (missing.includes(record) ? withoutSharing(record) : record)))
     }
   }
 
   /**
-   * A chart was deleted, here or elsewhere. What has changed here since that version begins it anew: then this tells so. `seen` is
-   * the version that its user saw there: what went up after that may have found the chart gone.
+   * A chart was deleted, here or elsewhere. It goes, unless its user has changed it here since: then it stays and has to go up, and
+   * this gives true. `seen` is the `updateTime` of the version that was deleted: a change that is later wasn't seen there.
    */
   function takeDeletion(name: string, seen = Number.POSITIVE_INFINITY): boolean {
     const own = charts().find((record) => record.name === name)
-    // One that isn't here may be in a list that is on its way.
+    // Noted also when the chart isn't here: a list that is on its way may still have it.
     served().noteDeleted({ name, updateTime: Math.min(Math.abs(served().all()[name] ?? 1), seen) })
-    // Its user knows it, and others of its symbol, as charts apart.
+    // It stays a chart apart from others of its symbol.
     const left = own && !served().isDeleted(name, own) ? [{ ...withoutSharing(own), begun: undefined }] : []
     if (left.length > 0) served().note([[name]])
     setCharts(charts().flatMap((record) => (record === own ? left : record)))
     return left.length > 0
   }
 
-  /** Another page of the app on this device has stored these, and sends them. Tells whether there is more to send now. */
+  /** Another page of the app on this device has stored these, and sends them. True when there is more here to send. */
   function takeFromPage(stored: readonly SyncRecord[]): boolean {
-    const isMore = take(stored, 'page')
-    // It may have deleted others.
+    const isMore = take('page', stored)
+    // What the other page has deleted goes here, too.
     const left = charts().filter((record) => !served().isDeleted(record.name, record))
     if (left.length < charts().length) setCharts(left)
     return isMore
@@ -101,7 +94,7 @@ export function useArrivals(
 
   return {
     takeList,
-    takeChanged: (changed: readonly SyncRecord[]) => take(changed, 'device'),
+    takeChanged: (changed: readonly SyncRecord[]) => take('device', changed),
     takeDeletion,
     takeFromPage,
     bringsSymbol: (record: SyncRecord) => withSymbol.has(record),

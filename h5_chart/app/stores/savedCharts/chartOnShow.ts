@@ -25,17 +25,9 @@ export function useChartOnShow(
   { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
   fullStatus: Readonly<Ref<FullType>>,
-  {
-    panelList,
-    setPanelList,
-    changeChart,
-    isFull,
-    isBegun,
-    savedChartFor,
-    noteRoom,
-    exchange,
-  }: ReturnType<typeof useUserCharts>,
+  userCharts: ReturnType<typeof useUserCharts>,
 ) {
+  const { panelList, exchange } = userCharts
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const baseline = useBaseline(() => panelData.panelName)
@@ -65,7 +57,7 @@ export function useChartOnShow(
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
     if (shownVersion.value) return shownVersion.value !== keptVersion.value
     const symbolId = currentPanel()?.stock?.symbolId
-    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(savedChartFor(symbolId))
+    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(userCharts.savedChartFor(symbolId))
   })
 
   /** The page shows a saved chart, or a new one. */
@@ -81,7 +73,7 @@ export function useChartOnShow(
     begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
   // Once the chart on show is saved, another one that comes for its symbol stays a chart apart, also when this one is deleted.
-  watch(panelList, () => savedChart.value && !isBegun(savedChart.value) && noteBegunFor(), { flush: 'post' })
+  watch(panelList, () => savedChart.value && !userCharts.isBegun(savedChart.value) && noteBegunFor(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
@@ -164,8 +156,8 @@ export function useChartOnShow(
     } else if (!saved) {
       // A chart isn't kept for its symbol or its period alone.
       if ([...things].every((thing) => isPlace(thing, now))) return false
-      if (isFull() && !hasToGo.value) {
-        noteRoom(false)
+      if (userCharts.isFull() && !hasToGo.value) {
+        userCharts.noteRoom(false)
         return false
       }
       // Deleted elsewhere, and drawn on again here: it isn't shared any more.
@@ -174,14 +166,14 @@ export function useChartOnShow(
     if (things.size === 0) return false
     baseline.keep({ ...now })
     // The chart may have been left with another symbol than the page shows on it: it keeps that one.
-    const hasOwnSymbol = !before || symbolFields.some((field) => things.has(field))
-    if (!hasOwnSymbol) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
+    const isMoved = symbolFields.some((field) => things.has(field))
+    if (before && !isMoved) now.panelInfo = { ...now.panelInfo, ...symbolIn(before) }
     // Another device may begin one as well. In the small view, a symbol may have several.
     const begun = saved ? saved.begun : fullStatus.value > 0 ? begunFor.value : undefined
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
-    setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
+    userCharts.setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
     return true
   }
 
@@ -198,7 +190,7 @@ export function useChartOnShow(
       const record = panelList.value.find(({ name }) => name === panelName)
       if (useMainStore().uid !== uid || !record || record.share !== isOn) return
       // Other devices have been told, and the server may have it, though its answer was lost.
-      changeChart(record, { share: !isOn, shareId }, [sharing])
+      userCharts.changeChart(record, { share: !isOn, shareId }, [sharing])
     }
   }
 

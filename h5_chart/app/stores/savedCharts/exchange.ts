@@ -60,11 +60,7 @@ export function useExchange(around: Surroundings) {
   let talk = newTalk()
   /** When this device told the others of a version. Without a push connection, nobody has heard it yet. */
   const toldAt = new WeakMap<SyncRecord, number>()
-  const arrivals = useArrivals(
-    around,
-    () => talk.served,
-    (record) => void deleteEverywhere(record.name, record).catch(() => {}),
-  )
+  const arrivals = useArrivals(around, () => talk.served, dropChart)
 
   const find = (name: string) => charts().find((record) => record.name === name)
 
@@ -248,6 +244,12 @@ export function useExchange(around: Surroundings) {
     else if (own.hasServer) push({ name, sync: false, updateTime: record?.updateTime })
   }
 
+  /** Deletes a chart that nobody misses: what was on it has gone along to another one, or its user has deleted it before. */
+  function dropChart(record: SyncRecord): void {
+    talk.served.noteDeleted(record)
+    deleteEverywhere(record.name, record).catch(() => {})
+  }
+
   return {
     chartSync,
     changeUser,
@@ -263,10 +265,6 @@ export function useExchange(around: Surroundings) {
     switchSync,
     deleteEverywhere,
     bringsSymbol: arrivals.bringsSymbol,
-    /** What was on a chart that was begun has gone along to another one. It may just have been sent. */
-    dropBegun(record: SyncRecord) {
-      talk.served.noteDeleted(record)
-      deleteEverywhere(record.name, record).catch(() => {})
-    },
+    dropChart,
   }
 }

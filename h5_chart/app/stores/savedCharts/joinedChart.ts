@@ -18,7 +18,7 @@ import {
   withTimes,
 } from './changeTimes'
 
-/** A page that knows no times passes on those of the version before. */
+/** Tells versions apart, also of the same time. A page that knows no times passes on those of the version before. */
 export function versionId({ updateTime, panelInfo }: SyncRecord): number {
   const version = Number(panelInfo.changeTimes?.version)
   return Math.floor(version) === updateTime ? version : updateTime
@@ -176,14 +176,16 @@ export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joi
   const theirs = linked({ ...there, panelInfo: { ...panelInfo, changeTimes: there.panelInfo.changeTimes } })
   const later = { updateTime: laterThan(here, there) }
 
-  /** A version that has more than the other one must be the later of both. */
   function newest(): SyncRecord {
+    // Each side has something that the other one lacks: a new version has it all.
     if (lacks.here && lacks.there) return withTimes({ ...theirs, panelInfo, drawList, share, ...later }, decisions)
     if (lacks.here) return theirs
+    // Only the other side lacks something. It takes the version from here only if that is later than its own.
     if (lacks.there) return here.updateTime > there.updateTime ? ours : withTimes({ ...ours, ...later }, timesOf(here))
+    // Both have the same. All devices choose the same one of the two versions, and nobody sends anything.
     return versionId(there) > versionId(here) ? theirs : ours
   }
-  // Up to right before the first change that is here alone. No version is below 1.
+  // What only this side has is no common version: that ends right before the first such change. No version is below 1.
   const upTo = Math.min(there.updateTime, Math.floor(decisions.lacksSince) - 1)
   return { record: newest(), common: Math.max(upTo, 1) }
 }

@@ -61,7 +61,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       const others = joined.filter(({ name }) => served().get(name))
       const own = savedChartFor(record.begun, others)
       if (!own) continue
-      exchange.dropBegun(record)
+      exchange.dropChart(record)
       joined = [withDrawingsOf(record, own), ...joined.filter((other) => other !== record && other !== own)]
     }
     return joined
