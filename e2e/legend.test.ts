@@ -70,22 +70,23 @@ test('what lies beside the buttons of a row belongs to the chart', async () => {
   expect(await rows()).toEqual(all)
 })
 
-test('on a turned phone the legend keeps to its panel, and the way back covers no candle', async () => {
+test('on a turned phone the legend keeps to its panel, its arrow brings the other rows, and the way back covers no candle', async () => {
   const { page } = chart
   await hand.tap({ x: 200, y: 450 })
+  await chart.addIndicators(T.INDEX_TREND_ENVELOPES)
   await page.getByRole('button', { name: 'Landscape' }).tap()
   await page.setViewportSize({ width: 568, height: 320 })
   const shown = async () => {
     const titles = await page.locator('.legend .item .title:visible').allTextContents()
     return [...titles.map((text) => text.split('(')[0]), await page.locator('.legend .fold').innerText()]
   }
-  await expect.poll(shown).toEqual(['MA', 'MACD', 'RSI', '1'])
-  const place = (await page.locator('.legend .fold').boundingBox())!
-  const arrow = { x: place.x + 8, y: place.y + 8 }
-  await hand.tap(arrow)
-  await expect.poll(shown).toEqual(['2'])
-  await page.locator('.legend .fold').tap()
-  await expect.poll(shown).toEqual(['MA', 'MACD', 'RSI', '1'])
+  const fitting = ['MA', 'Bollinger', 'MACD', 'RSI', '1']
+  const onMain = ['MA', 'Bollinger', 'Envelopes']
+  await expect.poll(shown).toEqual(fitting)
+  for (const next of [[...onMain, ''], ['3'], fitting]) {
+    await page.locator('.legend .fold').tap()
+    await expect.poll(shown).toEqual(next)
+  }
 
   const highest = await page.evaluate(() => {
     const { webChartPanelArray, getYaxisValue } = Object(window)
@@ -95,9 +96,18 @@ test('on a turned phone the legend keeps to its panel, and the way back covers n
   const back = page.getByRole('button', { name: 'Portrait' })
   const icon = (await back.locator('g').boundingBox())!
   expect(icon.y + icon.height).toBeLessThanOrEqual(highest)
+
+  // Not one row has room.
+  await chart.addIndicators(T.INDEX_SHOCK_CCI, T.INDEX_SHOCK_WPR, T.INDEX_SHOCK_ATR)
+  await expect.poll(shown).toEqual(['MACD', 'RSI', 'CCI', '%R', 'ATR', '3'])
+  await page.locator('.legend .fold').tap()
+  await title('Bollinger').tap()
+  await page.locator('.legend .item > .tap').last().tap()
+  await expect.poll(shown).toEqual(['MA', 'Envelopes', ''])
+
   await back.tap()
   await page.setViewportSize({ width: 390, height: 844 })
-  await expect.poll(shown).toEqual([...all, ''])
+  await expect.poll(shown).toEqual(['MA', 'Envelopes', 'MACD', 'RSI', 'CCI', '%R', 'ATR', ''])
 })
 
 test('no price of the head reaches the price axis of a small phone', async () => {

@@ -6,6 +6,7 @@ import type { Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import type { Account } from '../standin/users'
+import { phone } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { browser, setStage, standin } from './stage'
 
@@ -196,6 +197,31 @@ test('an order that never arrived isn’t taken for the one before, which the la
   await pass(5)
   standin.control.calm()
   await isKnownToHaveFailed([0])
+})
+
+test('a second page of the app looks for an order in doubt only until the first one has heard of it', async () => {
+  await chart.close()
+  const context = await browser.newContext(phone)
+  await context.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
+  await context.addInitScript(() => Object.assign(window, { native: { addOrderItem: Object(window).tellTest } }))
+  const open = (fullType: string) => ChartPage.open(context, standin, { ...trader, more: { fullType } })
+  told = []
+  chart = await open('1')
+  const path = 'POST /trade/order'
+  standin.control.delay({ path, times: 1 })
+  standin.control.fail({ path, times: 1, subCode: '1' })
+  await chart.tapSeen(buy())
+  const asksForOrders = context.waitForEvent('request', (request) => request.url().includes('/trade/order/page'))
+  const second = await open('1')
+  const isBusy = () => second.page.locator('.quick-trade.sending').count()
+  await expect.poll(isBusy).toBe(1)
+  await asksForOrders
+  standin.control.calm()
+  await expect.poll(() => told).toEqual([1])
+  // The same again: it isn't the one for which the second page still looks.
+  await chart.tapSeen(buy())
+  await expect.poll(isBusy).toBe(0)
+  expect([told, await positions()]).toEqual([[1, 0], 1])
 })
 
 test('lost terms of a symbol are asked for until they come, and a chart that is live stays as it is', async () => {

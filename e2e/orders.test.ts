@@ -303,17 +303,24 @@ test('the form also serves the trading account: an order can wait there for its 
   await chart.emit('closePopup')
   await submit.waitFor({ state: 'detached' })
   await page.getByRole('textbox', { name: 'Lots' }).fill('0..5')
-  await chart.emit('createdOrder')
-  const answer = page.waitForResponse('**/trade/order')
-  standin.control.delay({ ms: 1500, path: 'POST /trade/order', times: 1 })
-  await chart.tapSeen(submit)
-  // What was written for one account isn't sent to another, and a late answer isn't shown there.
-  const [, { id, bindId, token }] = user.accounts
-  await chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
-  await submit.waitFor({ state: 'detached' })
-  await answer
-  await page.waitForTimeout(300)
-  expect(await page.getByText('Execution succeeded').count()).toBe(0)
+  const answers = [
+    { state: 0, trouble: { times: 0 } },
+    { state: 1, trouble: { subCode: 'X1', message: 'Not today.', times: 1 } },
+  ]
+  for (const [i, { state, trouble }] of answers.entries()) {
+    await chart.emit('createdOrder')
+    const path = 'POST /trade/order'
+    standin.control.delay({ ms: 1500, path, times: 1 })
+    standin.control.fail({ path, ...trouble })
+    await chart.tapSeen(submit)
+    // What was written for one account isn't sent to another, and a late answer isn't shown there: the host tells of it.
+    const { id, bindId, token } = user.accounts[1 - i]
+    await chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
+    await submit.waitFor({ state: 'detached' })
+    await expect.poll(() => outcomes().at(-1)).toMatchObject({ state })
+    await page.waitForTimeout(300)
+    expect(await page.getByText(/Execution succeeded|Not today/).count()).toBe(0)
+  }
 })
 
 test('who may only look can’t trade, and a stranger to the real market is asked who he is first', async () => {

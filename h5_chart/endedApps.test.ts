@@ -3,7 +3,6 @@
  * has chosen may be lost only as long as neither the disk nor the database has it, and never goes back to an older choice.
  */
 import { afterEach, expect, test, vi } from 'vitest'
-import { chanceFrom } from '../standin/market/chance'
 import { joinStorage } from './app/joinedStorage'
 
 type Texts = Record<string, string>
@@ -69,14 +68,22 @@ class Page {
   }
 }
 
+/** The same numbers below a limit for the same seed. */
+function chances(seed: number): (limit: number) => number {
+  let state = seed
+  return (limit) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % limit
+  }
+}
+
 afterEach(() => {
   vi.restoreAllMocks()
   localStorage.clear()
 })
 
 async function live(seed: number): Promise<void> {
-  const chance = chanceFrom(seed)
-  const next = (limit: number) => Math.floor(limit * chance())
+  const next = chances(seed)
   await askDatabase((changes) => changes.clear())
   let disk: Texts = {}
   let last = 0

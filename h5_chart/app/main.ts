@@ -18,6 +18,7 @@ import { loadForSure } from './late'
 import { lazy } from './lazyImages'
 import { loadLanguage, loadLateTexts, t } from './locales/translator'
 import { ensureStorage, writeStorage } from './storage'
+import { readDoubts } from './stores/ordersInDoubt'
 import { guardTaps } from './tapGuard'
 import './widgets/numberFields'
 
@@ -47,4 +48,13 @@ firstCandles.then(() => loadForSure(loadKit))
 firstCandles.then(loadLateTexts)
 firstCandles.then(loadEnginePictures)
 firstCandles.then(loadKinds).then((names) => Object.assign(window, names))
-firstCandles.then(() => loadForSure(() => import('./orders/sending')))
+
+/** The last page on this phone may have left an order in doubt, whatever this one shows. */
+async function lookForOrders(): Promise<void> {
+  if (Object.keys(readDoubts()).length === 0) return
+  const { reportOrdersLeft } = await loadForSure(() => import('./orders/sending'))
+  reportOrdersLeft()
+}
+firstCandles.then(lookForOrders)
+// The phone's database may tell of it late.
+window.addEventListener('storage', ({ key }) => key === null && lookForOrders())

@@ -1,11 +1,12 @@
 /**
  * The one order that may be on its way to an account, whichever screen has sent it. The buttons of all are shut until it is
  * known to stand or to have failed, which takes a while when its answer is lost. Another account, or a replay, isn't held up.
- * Each page loads this at its start: the last one may have left an order in doubt, whatever this one shows.
+ * Each page loads this at its start when the last one has left an order in doubt, whatever it shows.
  */
 import { shallowReactive } from 'vue'
 import { messageOf } from '../format/errors'
 import { callNative } from '../host/bridge'
+import { isCancelled } from '../net/client'
 import type { OrderRecord } from '../records'
 import { isStorageWhole } from '../storage'
 import { useMainStore } from '../stores/main'
@@ -57,6 +58,7 @@ export async function report(order: Promise<OrderRecord>): Promise<void> {
     const data = await order
     callNative('addOrderItem', { state: outcome.placed, data })
   } catch (error) {
+    if (isCancelled(error)) return
     // An error's message isn't among the fields that travel as JSON.
     const message = messageOf(error)
     callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
@@ -64,13 +66,9 @@ export async function report(order: Promise<OrderRecord>): Promise<void> {
 }
 
 /** What the last page on this phone owes the trader. */
-function reportOrdersLeft(): void {
+export function reportOrdersLeft(): void {
   for (const left of ordersLeft()) {
     report(follow(settle(left), left.order.orderType, String(left.order.accountId), left.uid))
   }
 }
 reportOrdersLeft()
-// The phone's database may tell of them late.
-window.addEventListener('storage', ({ key }) => {
-  if (key === null) reportOrdersLeft()
-})

@@ -6,7 +6,7 @@
 import { watch } from 'vue'
 import { chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { type ApiError, isCancelled, leavesOpen, noAnswer, unauthorised } from '../net/client'
+import { ApiError, isCancelled, leavesOpen, noAnswer, requestCancel, unauthorised } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
@@ -14,50 +14,22 @@ import { omitKeys, readStorage, writeStorage } from '../storage'
 import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
+import { type OrderInDoubt, type OrderWish, readDoubts, type Tap, writeDoubts } from './ordersInDoubt'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
 const lookInterval = 3000
 /** ms after the tap in which the order may still leave the phone. */
 const longestWay = 60_000
-/** ms after the tap in which a new page still looks for the order. */
-const longestWait = 3_600_000
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
-interface NewOrder {
-  readonly symbolId?: string
-  readonly accountId: number | string
-  readonly orderType: number
+interface NewOrder extends OrderWish {
   readonly [field: string]: unknown
 }
 
-interface Tap {
-  /** The order's size as the service writes it. */
-  readonly lots: number
-  /** Of the price on show, ms: the services' time, whatever the phone's clock says. */
-  readonly priceTime: number
-}
-
-/** An order that is neither known to stand nor to have failed, and what tells it from all others of its account. */
-interface OrderInDoubt {
-  readonly uid: string
-  readonly order: Pick<NewOrder, 'symbolId' | 'accountId' | 'orderType'>
-  readonly tap: Tap
-  readonly sentAt: number
-  /** Numbers of the orders that were there at the tap, as far as their time doesn't tell. */
-  readonly known: readonly string[]
-}
-
-/** By account. They are stored, too: after a new start nobody would know of them. */
-const inDoubt = new Map<string, OrderInDoubt>()
-const storedDoubts = 'ordersInDoubt'
-
-function readDoubts(): Record<string, OrderInDoubt> {
-  // An older version of the page has stored a list.
-  const stored = Object.values(Object(readStorage(storedDoubts))) as OrderInDoubt[]
-  return Object.fromEntries(stored.map((doubt) => [doubt.order.accountId, doubt]))
-}
+/** Accounts of this page with an order in doubt. */
+const inDoubt = new Set<string>()
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
 /** By account, the numbers of the last orders that went out from here. None of them is the next one, however alike. */
@@ -68,9 +40,10 @@ const storedPlaced = 'ordersPlaced'
 const mostPlaced = 100
 
 const readPlaced = () => Object(readStorage(storedPlaced)) as Record<string, readonly string[]>
-const placedOn = (account: string) => placed.get(account) ?? readPlaced()[account] ?? []
+/** Another page of the app may have sent some. */
+const placedOn = (account: string) => new Set([...(readPlaced()[account] ?? []), ...(placed.get(account) ?? [])])
 function notePlaced(account: string, order: OrderRecord): void {
-  const orders = [...placedOn(account), idOf(order)].slice(-mostPlaced)
+  const orders = [...placedOn(account).add(idOf(order))].slice(-mostPlaced)
   placed.set(account, orders)
   writeStorage(storedPlaced, { ...readPlaced(), [account]: orders })
 }
@@ -109,17 +82,14 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   return settle(doubt, (signal) => client.post('/trade/order', { param: encryptOrderPayload(order) }, signal))
 }
 
-/** Orders of which the last page on this phone didn't learn what became. Later, the trader has seen it himself. */
-export function ordersLeft(): readonly OrderInDoubt[] {
-  const isLeft = ({ sentAt, order }: OrderInDoubt) =>
-    !inDoubt.has(String(order.accountId)) && Math.abs(Date.now() - sentAt) < longestWait
-  return Object.values(readDoubts()).filter(isLeft)
-}
+/** Orders of which the last page on this phone didn't learn what became. */
+export const ordersLeft = (): readonly OrderInDoubt[] =>
+  Object.values(readDoubts()).filter(({ order }) => !inDoubt.has(String(order.accountId)))
 
 /** The order itself goes out with `post`, unless it is one that was left. */
 export async function settle(
   doubt: OrderInDoubt,
-  post: (signal: AbortSignal) => Promise<OrderRecord | null> = async () => null,
+  post?: (signal: AbortSignal) => Promise<OrderRecord | null>,
 ): Promise<OrderRecord> {
   const main = useMainStore()
   const account = String(doubt.order.accountId)
@@ -128,6 +98,9 @@ export async function settle(
   const isThis = searchFor(doubt)
   /** No other account may ask for its orders. */
   const isOnShow = () => String(main.acctId) === account
+  const isStored = () => readDoubts()[account]?.sentAt === doubt.sentAt
+  /** The page that has sent it may still be there, and tells the trader itself. */
+  const isOver = () => !post && !isStored()
   /** Why there is no answer. */
   let loss: ApiError | undefined
   let isSettled = false
@@ -135,9 +108,9 @@ export async function settle(
   /** Null when the answer is lost, or doesn't tell of the order. */
   async function send(): Promise<OrderRecord | null> {
     try {
-      const result = await post(request.signal)
+      const result = await post?.(request.signal)
       if (result) notePlaced(account, result)
-      return result
+      return result ?? null
     } catch (error) {
       if (!isCancelled(error)) {
         if (!leavesOpen(error)) throw error
@@ -158,6 +131,7 @@ export async function settle(
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return null
       })
+      if (isOver()) throw new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
       if (found) {
         getOrderInfo()
         return found
@@ -180,11 +154,11 @@ export async function settle(
   const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
   let takePush = (_pushed: OrderRecord) => {}
   const push = new Promise<OrderRecord>((found) => {
-    takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
+    takePush = (pushed) => isOnShow() && isThis(pushed) && !isOver() && found(pushed)
   })
   eventBus.on('order_socket', takePush)
-  inDoubt.set(account, doubt)
-  writeStorage(storedDoubts, { ...readDoubts(), [account]: doubt })
+  inDoubt.add(account)
+  writeDoubts({ ...readDoubts(), [account]: doubt })
   try {
     const answer = send()
     const placedOrder =
@@ -197,6 +171,6 @@ export async function settle(
     clearInterval(timer)
     eventBus.off('order_socket', takePush)
     inDoubt.delete(account)
-    writeStorage(storedDoubts, omitKeys(readDoubts(), [account]))
+    if (isStored()) writeDoubts(omitKeys(readDoubts(), [account]))
   }
 }

@@ -161,6 +161,13 @@ test('a touch on a mark explains its pattern, until the next touch or the chart 
   const { left, width, top } = note()!.getBoundingClientRect()
   expect([left, width, Math.round(top)]).toEqual([Math.min(x - 120, innerWidth - 240), 240, Math.round(y + 16)])
 
+  // The indicator's buttons have come with the note, maybe over the mark: the next touch closes it, and presses none.
+  const button = document.querySelector('.detail-layer')!.appendChild(document.createElement('button'))
+  const isPressed = () => button.dispatchEvent(new Event('touchstart', { bubbles: true, cancelable: true }))
+  expect([isPressed(), isOpen(), isPressed()]).toEqual([false, false, true])
+  button.remove()
+
+  tapAt(x, y)
   tapAt(x + 40, y)
   expect(isOpen()).toBe(false)
   const finger = touchAt(x, y)

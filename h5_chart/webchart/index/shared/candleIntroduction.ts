@@ -17,6 +17,16 @@ export function hideIntroduce(): void {
   if (introEl) introEl.style.display = 'none'
 }
 
+/**
+ * The touch on a mark has also brought the buttons that edit and remove the indicator, perhaps over that very mark. So the
+ * touch that closes the note presses none over the chart.
+ */
+function closeByTouch(event: TouchEvent): void {
+  const isOpen = introEl?.style.display === 'block'
+  hideIntroduce()
+  if (isOpen && (event.target as Element).closest('.detail-layer button')) event.preventDefault()
+}
+
 function paragraph(text: string): HTMLElement {
   const element = document.createElement('p')
   element.textContent = text
@@ -41,7 +51,7 @@ export function showIntroduce(type: number, mark: Point): void {
   introEl.style.left = `${Math.max(0, Math.min(mark.x - width / 2, window.innerWidth - width))}px`
   // On a turned phone a long text has room neither below nor above: it begins at the screen's edge.
   introEl.style.top = `${Math.max(top, -layerTop - distance)}px`
-  document.addEventListener('touchstart', hideIntroduce, { capture: true, once: true, passive: true })
+  document.addEventListener('touchstart', closeByTouch, { capture: true, once: true, passive: false })
 }
 
 services.hideIntroduce = hideIntroduce
