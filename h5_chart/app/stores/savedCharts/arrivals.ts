@@ -27,11 +27,10 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
 
   /** Joins charts with those that are here. True when there is something here that has to go up. */
   function take(source: Source, all: readonly SyncRecord[]): boolean {
-    const known = served().all()
     // A device that hasn't heard of a deletion brings back the very version that was deleted.
-    const isGone = ({ name, updateTime }: SyncRecord) => known[name] === -updateTime
-    for (const record of all.filter(isGone)) dropChart(record)
-    const others = all.filter((record) => !isGone(record))
+    const { isDeletedHere } = served()
+    for (const record of all.filter(isDeletedHere)) dropChart(record)
+    const others = all.filter((record) => !isDeletedHere(record))
     const own = new Map(charts().map((record) => [record.name, record]))
     const joined = others.map((other): Joined => {
       const here = own.get(other.name)
@@ -75,7 +74,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
   function takeDeletion(name: string, seen = Number.POSITIVE_INFINITY): boolean {
     const own = charts().find((record) => record.name === name)
     // Noted also when the chart isn't here: a list that is on its way may still have it.
-    served().noteDeleted({ name, updateTime: Math.min(Math.abs(served().all()[name] ?? 1), seen) })
+    served().note([[name, -Math.min(Math.abs(served().all()[name] ?? 1), seen)]])
     // It stays a chart apart from others of its symbol.
     const left = own && !served().isDeleted(name, own) ? [{ ...withoutSharing(own), begun: undefined }] : []
     if (left.length > 0) served().note([[name]])

@@ -460,6 +460,28 @@ test('a user’s only chart stays deleted, though a tablet that slept takes the 
   expect([phone.charts, tablet.charts, [...service.charts]]).toEqual([[], [], []])
 })
 
+test('a new chart stays, though another device has asked for the list after the first word of it and before it was there', async () => {
+  const service = new Service(chances(1))
+  const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]
+  const line = (name: string) => ({ name }) as SyncRecord['drawList'][0]
+  for (const page of [phone, tablet]) Object.assign(page.start(), { isCalm: true })
+  phone.save('B', { panelInfo: {}, drawList: [line('b')] }, ['b'])
+  await vi.advanceTimersByTimeAsync(5000)
+  const call = vi.spyOn(service, 'call').mockImplementationOnce(async (from, act) => {
+    await later(2000)
+    return service.call(from, act)
+  })
+  phone.save('A', { panelInfo: {}, drawList: [line('a')] }, ['a'])
+  await vi.advanceTimersByTimeAsync(500)
+  expect(call).toHaveBeenCalledOnce()
+  tablet.connection++
+  tablet.reconnect()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(tablet.charts.map(({ name }) => name)).toEqual(['B'])
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([phone.charts.length, tablet.charts.length, service.charts.size]).toEqual([2, 2, 2])
+})
+
 test('a chart that is deleted right before a sign-out goes from the server once its user is back', async () => {
   const service = new Service(chances(1))
   const phone = Object.assign(new Page(service, 0).start(), { isCalm: true })

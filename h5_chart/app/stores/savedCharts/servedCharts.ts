@@ -5,8 +5,12 @@
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, writeStorage } from '../../storage'
 import { hasChangedSince } from './changeTimes'
+import { versionId } from './joinedChart'
 
-/** By the names of charts, the `updateTime` of that version. Below zero, it was deleted. */
+/**
+ * By the names of charts, the `updateTime` of that version. Below zero, it was deleted: with the fraction of its `versionId` when its
+ * user did so on this device.
+ */
 export type ServedTimes = Readonly<Record<string, number>>
 
 /** So many deleted charts are remembered: of older ones, no copy is left on this device. */
@@ -31,10 +35,12 @@ export function servedIn(read: () => ServedTimes, write: (times: ServedTimes) =>
     /** None when the server never had the chart, has lost it, or has deleted it. */
     get: (name: string): number | undefined => Math.max(Number(read()[name]) || 0, 0) || undefined,
     note,
-    noteDeleted: ({ name, updateTime }: Pick<SyncRecord, 'name' | 'updateTime'>) => note([[name, -updateTime]]),
+    noteDeleted: (record: SyncRecord) => note([[record.name, -versionId(record)]]),
+    /** Whether the user has deleted just this version here. Of a chart that is only missing elsewhere nobody knows that. */
+    isDeletedHere: (record: SyncRecord) => versionId(record) % 1 > 0 && read()[record.name] === -versionId(record),
     /** Whether a chart was deleted, with this copy of it if there is one: what its user has changed since brings it back. */
     isDeleted(name: string, copy?: SyncRecord): boolean {
-      const time = -Number(read()[name])
+      const time = Math.floor(-Number(read()[name]))
       return time > 0 && !(copy && hasChangedSince(copy, time))
     },
   }
