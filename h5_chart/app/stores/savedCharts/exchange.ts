@@ -236,7 +236,7 @@ export function useExchange(around: Surroundings) {
   /** Fails as the server does. */
   async function deleteEverywhere(name: string, record = find(name)): Promise<void> {
     const own = talk
-    // After a sign-out it would go under another name: it is deleted once its user is back.
+    // After a sign-out, the request would be the next user's. The chart is deleted once its own user is back.
     if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
     if (record) own.served.noteDeleted(record)
     if (talk !== own) return
