@@ -226,7 +226,7 @@ test('a template brings indicators and lines to another symbol, in one step that
   await expect.poll(() => chart.page.locator('.sheet .entry b').first().textContent()).toBe('<b>Swing</b>')
   const openSheets = () => chart.page.locator('.sheet').count()
   await expect.poll(openSheets).toBe(1)
-  await chart.page.getByLabel('Close').tap()
+  await chart.page.locator('.sheet').getByLabel('Close').tap()
   await expect.poll(openSheets).toBe(0)
 
   await chart.openSymbol(euro)
