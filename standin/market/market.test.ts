@@ -56,12 +56,19 @@ test.each([
   }
 })
 
-test('adjusted prices of a share are the real ones of this year, and lower by the dividends before it', () => {
+test('adjusted prices of a share are the real ones of this year, and lower by the dividends before it, without their gaps', () => {
   const share = symbolOf('HRBR')
   const now = at('2026-03-18T14:07:21')
   const closes = (symbol: MarketSymbol) => newest(symbol, 'MN1', now, 16).map(({ bar }) => bar.close)
   const ratios = closes(adjusted(share, now)).map((close, i) => Number((close / closes(share)[i]).toFixed(2)))
   expect(ratios).toEqual([...Array(3).fill(1), ...Array(12).fill(0.97), 0.94])
+
+  const newYear = at('2026-01-02T00:00:00')
+  const gapOf = (symbol: MarketSymbol) => {
+    const [first, last] = newest(symbol, 'D1', newYear, 2)
+    return first.bar.open / last.bar.close
+  }
+  expect(gapOf(share) / gapOf(adjusted(share, now))).toBeCloseTo(0.97, 3)
 })
 
 test('live ticks end in the bars that a later page shows, and carry the totals of their day', () => {

@@ -95,7 +95,9 @@ export class Prices {
     const closedDays = day - dayBefore - secondsOf(hours, dayBefore) / 86_400
     const close = this.closeOf(day)
     const move = volatility * close
-    const open = Math.round(this.closeOf(dayBefore) + bell(chance) * move * Math.sqrt(closedDays) * 0.4)
+    const open = Math.round(
+      this.closeOf(dayBefore, yearOf(day * dayLength)) + bell(chance) * move * Math.sqrt(closedDays) * 0.4,
+    )
     const high = Math.max(open, close) + wick(move, chance)
     const low = Math.max(1, Math.min(open, close) - wick(move, chance))
     const ticks = secondsOf(hours, day) * ticksPerSecond
@@ -104,11 +106,11 @@ export class Prices {
     return { open, high, low, close, volume, turnover, ticks, seed, depth: 0 }
   }
 
-  private closeOf(day: number): number {
-    const { price, digits, volatility, growth, dividend = 0, adjustedTo } = this.symbol
+  /** A share costs less by each dividend. Prices that are adjusted to a year have no such gaps. */
+  private closeOf(day: number, year = yearOf(day * dayLength)): number {
+    const { price, digits, volatility, growth, dividend = 0, adjustedTo = year } = this.symbol
     const wandered = drift(this.seed, day) - this.driftAtPriceDate
-    const paidSince = adjustedTo ? adjustedTo - yearOf(day * dayLength) : 0
-    const points = price * 10 ** digits * (1 - dividend) ** paidSince
+    const points = price * 10 ** digits * (1 - dividend) ** (adjustedTo - yearOf(priceDate * dayLength))
     return Math.round(points * Math.exp((growth * (day - priceDate)) / 365 + volatility * wandered))
   }
 }

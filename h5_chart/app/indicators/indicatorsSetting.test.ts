@@ -8,6 +8,7 @@ import {
   panelPointsMap,
   webChart_CreatePanelParam,
   webChart_IndexOptions,
+  webChart_IndexOptionsDefault,
   webChart_NewIndexType,
   webChart_ToolType,
   webchart_history_center,
@@ -106,21 +107,25 @@ test.each([
   },
 )
 
-test.each([webChart_ToolType.INDEX_CANDLE, webChart_ToolType.INDEX_CHART_ALL_STYLE])(
-  'all patterns (%i): without any type left, Save keeps those that were chosen before',
-  async (type) => {
+test.each([
+  [webChart_ToolType.INDEX_CANDLE, 3, 3],
+  [webChart_ToolType.INDEX_CHART_ALL_STYLE, 3, 3],
+  [webChart_ToolType.INDEX_CHART_ALL_STYLE, 0, 18],
+])(
+  'all patterns (%i) with %i types: without any left, Save gives back those that were chosen before, or else all',
+  async (type, chosen, kept) => {
     const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
     panelPointsMap.main = makeBars(200)
     const indicator = createIndicator(type)
     webChart_NewIndexType(indicator, panel, true, false)
-    const types = ({ strandOption }: DrawObj) => strandOption.option[0].value
-    types(indicator).splice(3)
-    const before = [...types(indicator)]
+    const types = ({ strandOption }: Pick<DrawObj, 'strandOption'>) => strandOption.option[0].value
+    const all = types({ strandOption: webChart_IndexOptionsDefault()[type] })
+    indicator.strandOption.option[0].value = all.slice(0, chosen)
     await open(indicator)
     for (const tag of document.querySelectorAll<HTMLElement>('.van-popup .remove')) tag.click()
-    expect([before.length, types(indicator)]).toEqual([3, []])
+    expect(types(indicator)).toEqual([])
     await tap('Save')
-    expect([types(indicator), types(createIndicator(type))]).toEqual([before, before])
+    expect([types(indicator), types(createIndicator(type))]).toEqual([all.slice(0, kept), all.slice(0, kept)])
   },
 )
 

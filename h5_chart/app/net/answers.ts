@@ -10,10 +10,14 @@ export const pageIn = <Page extends { readonly pageDatas: unknown[] }>(page: Pag
   pageDatas: listIn(page?.pageDatas),
 })
 
+/** Services that store something needn't tell under which id. */
+export const idIn = <Id extends string | number>(answer: Id | null): Id | undefined =>
+  typeof answer === 'object' ? undefined : answer
+
 /** For what nothing can go on without: it is missing, and the trader has to hear of it. */
-export function needed<Answer>(answer: Answer): Answer {
-  const given = answer ?? {}
-  if (typeof given === 'object' && Object.keys(given).length === 0)
+export function needed<Answer>(answer: Answer): NonNullable<Answer> {
+  const isNothing = answer === null || answer === undefined
+  if (isNothing || (typeof answer === 'object' && Object.keys(answer).length === 0))
     throw new ApiError('Error', '', t('chart.loadFailed'))
   return answer
 }

@@ -17,7 +17,7 @@ import type {
 } from '../records'
 import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replay/records'
 import type { PeriodRange } from '../replay/times'
-import { listIn, needed, pageIn } from './answers'
+import { idIn, listIn, needed, pageIn } from './answers'
 import { ClientKind, createClient } from './client'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
@@ -62,20 +62,21 @@ export const quotesApi = {
 
   getChartTemplate: () =>
     client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }).then(listIn),
-  /** Answers the new template's id. */
-  addChartTemplate: (template: ChartTemplate) => client.post<Id>('/quotes/syncLine/postUserChartTemplate', template),
+  /** May answer the new template's id. */
+  addChartTemplate: (template: ChartTemplate) =>
+    client.post<Id>('/quotes/syncLine/postUserChartTemplate', template).then(idIn),
   delChartTemplate: (params: { idList: Id[] }) =>
     client.delete<void>('/quotes/syncLine/deleteUserChartTemplate', params),
   getDrawTemplate: (params: { type: number }) =>
     client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params).then(listIn),
-  /** Answers the new template's id. */
-  addDrawTemplate: (template: Params) => client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template),
+  /** May answer the new template's id. */
+  addDrawTemplate: (template: Params) => client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template).then(idIn),
   delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),
 
   switchChartSync: (form: { enabled: 0 | 1 }) => client.put<void>('/quotes/syncLine/putEnableSyncStock', form),
-  /** With `overwrite` 1 the list replaces the server's. Answers the share id. */
+  /** With `overwrite` 1 the list replaces the server's. May answer the share id. */
   syncUserChart: (request: { overwrite: 0 | 1; userSyncLineList: SyncRecord[] }) =>
-    client.post<string>('/quotes/syncLine/v2/postUserSyncLine', request),
+    client.post<string>('/quotes/syncLine/v2/postUserSyncLine', request).then(idIn),
   postChartImgUrl: (request: { imgUrl: string; shareId: string }) =>
     client.post<void>('/quotes/syncLine/postImgUrlByShareId', request),
   getUserSyncChart: () =>

@@ -1,9 +1,13 @@
 /** How a new template is saved. The service puts it in the place of the one that has its name already. */
 import { confirmDialog } from '../host/dialogs'
 import { htmlText, t } from '../locales/translator'
+import { needed } from '../net/answers'
 import { useMainStore } from '../stores/main'
 
+type Id = string | number
+
 interface Named {
+  readonly id?: Id
   readonly name: string
   readonly isDefault?: boolean
 }
@@ -12,10 +16,10 @@ interface Named {
  * Other devices make templates, too, so the list is asked for each time, and without it nothing is saved. Gives the new
  * template's id and the list before it; nothing when the user wants to keep the one of this name, or has left.
  */
-export async function saveTemplate<Template extends Named, Id>(
+export async function saveTemplate<Template extends Named>(
   name: string,
   askList: () => Promise<Template[]>,
-  send: () => Promise<Id>,
+  send: () => Promise<Id | undefined>,
   /** The name's sheet is open: without it there is nobody to ask. */
   isNaming: () => boolean,
 ): Promise<{ id: Id; list: Template[] } | undefined> {
@@ -24,7 +28,8 @@ export async function saveTemplate<Template extends Named, Id>(
   const list = await askList().catch(() => {
     throw new Error(t('chart.networkAnomaly'))
   })
-  if (list.some((known) => known.name === name && !known.isDefault)) {
+  const isSame = (known: Template) => known.name === name && !known.isDefault
+  if (list.some(isSame)) {
     if (!isNaming()) return undefined
     try {
       await confirmDialog(t('chart.tips'), htmlText('chart.tempNameExist', { x: name }))
@@ -33,6 +38,6 @@ export async function saveTemplate<Template extends Named, Id>(
     }
   }
   if (main.uid !== uid) return undefined
-  const id = await send()
+  const id = (await send()) ?? needed((await askList()).find(isSame)?.id)
   return main.uid === uid ? { id, list } : undefined
 }
