@@ -3,6 +3,7 @@
  * things at random on bad lines. In the end they must all have the same, and the server too.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
 import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { useExchange } from './exchange'
@@ -17,13 +18,7 @@ const minute = 60_000
 
 /** Chances that come again with the same seed. */
 function chances(seed: number) {
-  let state = seed
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0
-    let t = Math.imul(state ^ (state >>> 15), 1 | state)
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32
-  }
+  const next = chanceFrom(seed)
   return {
     next,
     happens: (chance: number) => next() < chance,
