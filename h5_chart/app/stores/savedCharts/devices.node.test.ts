@@ -1,6 +1,6 @@
 /**
- * Three devices of one user, one of them with an older page and one with two pages of the app, do thousands of
- * things at random on bad lines. In the end they must all have the same, and the server too.
+ * Three devices of one user, one of them with an older page and one with two pages of the app, do thousands of things at random
+ * on bad lines. In the end they must all have the same, and the server too.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
@@ -157,8 +157,8 @@ class Storage {
 
   readonly served = servedIn(
     () => this.known,
-    (versions) => {
-      this.known = versions
+    (times) => {
+      this.known = times
     },
   )
 
@@ -386,8 +386,8 @@ async function live(seed: number, withOlderPage: boolean) {
   return { service, devices, isQuiet: service.requests === requests }
 }
 
-// The run names a seed that has failed, also when the next ones hold.
 const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
+// The run names a seed that has failed, also when the next ones hold.
 test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 60_000 + count * 1000 }, async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
   for (let seed = first; seed < first + count; seed++) {
