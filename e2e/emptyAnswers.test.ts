@@ -119,7 +119,9 @@ test('no screen is a dead end, whatever form the nothing has that services answe
     await sheet.getByText('Please try again').waitFor()
     await close()
     await fromMenu('Replay History')
-    await sheet.getByText('Open Chart').first().tap()
+    await chart.tapSeen(sheet.getByText('Open Chart').first())
+    // The same words may still be there from before.
+    await expect.poll(() => asked.has('/review/getOrderListByReviewId')).toBe(true)
     await says('Unable to load')
     // Without any trades there is still the account.
     const review = { pageDatas: nothing, attach: { balance: 5 } }
@@ -127,7 +129,7 @@ test('no screen is a dead end, whatever form the nothing has that services answe
       times: 1,
     })
     await fromMenu('Replay History')
-    await sheet.getByText('Open Chart').first().tap()
+    await chart.tapSeen(sheet.getByText('Open Chart').first())
     await expect.poll(() => chart.store('replay')).toMatchObject({ replayUserSetting: { balance: 5 } })
     await chart.call('getHasDialog')
     await tool.waitFor({ state: 'detached' })

@@ -16,7 +16,7 @@ test('the contract stands beside the chart, which keeps its view', async () => {
   await page.getByRole('button', { name: 'Specification' }).tap()
   await page.getByText('Click to view').tap()
   await page.getByText('Sell Limit').waitFor()
-  await page.getByRole('button', { name: 'Close' }).tap()
+  await page.getByRole('button', { name: 'Close' }).last().tap()
   await page.getByRole('button', { name: 'Quotes' }).tap()
   await expect.poll(() => chart.middleTime()).toBe(middle)
 })

@@ -84,7 +84,7 @@ test('on a turned phone the legend keeps to its panel, its arrow brings the othe
   const onMain = ['MA', 'Bollinger', 'Envelopes']
   await expect.poll(shown).toEqual(fitting)
   for (const next of [[...onMain, ''], ['3'], fitting]) {
-    await page.locator('.legend .fold').tap()
+    await chart.tapSeen(page.locator('.legend .fold'))
     await expect.poll(shown).toEqual(next)
   }
 
@@ -100,7 +100,7 @@ test('on a turned phone the legend keeps to its panel, its arrow brings the othe
   // Not one row has room.
   await chart.addIndicators(T.INDEX_SHOCK_CCI, T.INDEX_SHOCK_WPR, T.INDEX_SHOCK_ATR)
   await expect.poll(shown).toEqual(['MACD', 'RSI', 'CCI', '%R', 'ATR', '3'])
-  await page.locator('.legend .fold').tap()
+  await chart.tapSeen(page.locator('.legend .fold'))
   await title('Bollinger').tap()
   await page.locator('.legend .item > .tap').last().tap()
   await expect.poll(shown).toEqual(['MA', 'Envelopes', ''])
