@@ -221,7 +221,7 @@ test('a second page of the app looks for an order in doubt only until the first 
   // The same again: it isn't the one for which the second page still looks.
   await chart.tapSeen(buy())
   await expect.poll(isBusy).toBe(0)
-  expect([told, await positions()]).toEqual([[1, 0], 1])
+  await expect.poll(async () => [told, await positions()]).toEqual([[1, 0], 1])
 })
 
 test('lost terms of a symbol are asked for until they come, and a chart that is live stays as it is', async () => {
