@@ -6,7 +6,7 @@ import { clearCharts } from '../testing/fixtures'
 import { loadType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_CreatePanelParam } from './boxes'
-import { webChart_ShowLoading, webChart_ShowNoData } from './overlays'
+import { webChart_HasLoadFailed, webChart_ShowLoading, webChart_ShowNoData } from './overlays'
 
 beforeAll(() => {
   startChartPage()
@@ -49,6 +49,15 @@ test('the first reason for an empty chart stays until it is taken away', () => {
   expect([overlay.textContent, overlay.querySelector('button')]).toEqual(['chart.noDataInPeriod', null])
   webChart_ShowNoData('A', 0)
   expect([visible(), parentBoxInfoMap.A.noDataType]).toEqual([[], 0])
+})
+
+test('only what may be better the next time counts as a failed load, also among reasons of a host’s own', () => {
+  const hasFailed = [1, 2, 3, 4, 9].map((reason) => {
+    Object(webChart_ShowNoData)('A', 0)
+    Object(webChart_ShowNoData)('A', reason)
+    return webChart_HasLoadFailed('A')
+  })
+  expect(hasFailed).toEqual([true, true, false, false, false])
 })
 
 test('trying again asks the app for the data and shows that it is under way', () => {

@@ -64,8 +64,8 @@ export function webChart_ShowNoData(panelName: string, kind: NoDataType): void {
 
 /** Whether the chart says that its data could not be loaded, so that trying again may help. */
 export function webChart_HasLoadFailed(panelName: string | undefined): boolean {
-  const kind = panelName ? box(panelName)?.noDataType : undefined
-  return Boolean(kind && reasons[kind].retry)
+  const kind = panelName && box(panelName)?.noDataType
+  return kind === noDataType.failed || kind === noDataType.offline
 }
 
 function noDataOverlay(panelName: string, kind: keyof typeof reasons): HTMLElement {
