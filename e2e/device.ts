@@ -12,7 +12,11 @@ const line = 6
 
 /** The charts that the server has. */
 export const served = async (): Promise<
-  { name: string; drawList: { name: string; type: number; symbolId: string }[] }[]
+  {
+    name: string
+    panelInfo: { stock: { symbolId: string } }
+    drawList: { name: string; type: number; symbolId: string }[]
+  }[]
 > => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
 
 export class Device {

@@ -14,16 +14,16 @@ import {
   webChart_DeletePanel,
   webChart_LayoutPanel,
   webChart_PanelChangePrecision,
-  webChart_PanelChangeStock,
   webChart_refresh_now,
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { ownChartFor } from '../stores/savedCharts/beginning'
+import { symbolOf } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
-import { createSavedPanel, followPanel } from './showSaved'
+import { createSavedPanel, followPanel, showForSymbol } from './showSaved'
 
 /** The page's own layout has settled by then. */
 const secondLayoutDelay = 300
@@ -45,18 +45,11 @@ export function useOpening(getStockData: GetStockData) {
     return panel
   }
 
-  /** It may have been left with another symbol. */
+  /** It may have been left with another symbol, or is taken over from one. */
   function openSaved(saved: SyncRecord, stock: Stock): _PanelParam {
     const panel = createSavedPanel(saved)
-    const { symbolId = '' } = stock
-    if (saved.panelInfo.stock?.symbolId === symbolId) return panel
-    if (ownChartFor(symbolId, [saved])) {
-      // The user's other devices go on with theirs.
-      webChart_PanelChangeStock(saved.name, { ...stock } as ChartStock)
-      chart.noteSymbol()
-      return panel
-    }
-    variety.giveToChart()
+    if (!ownChartFor(stock.symbolId, [saved])) variety.giveToChart()
+    else if (symbolOf(saved) !== stock.symbolId) showForSymbol(panel, stock)
     return panel
   }
 

@@ -2,6 +2,7 @@
 import { nextTick, watch } from 'vue'
 import {
   type _PanelParam,
+  type ChartStock,
   isHandAtWork,
   page as pageHooks,
   readPanelFields,
@@ -14,6 +15,7 @@ import {
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
   webChart_initPanelParamConfig,
+  webChart_PanelChangeStock,
   webchart_history_center,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -22,6 +24,7 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
+import { symbolOf } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
 import { unlessFailed } from './historyLoader'
@@ -35,8 +38,6 @@ interface ChartChanges {
 const longAbsence = 5 * 60_000
 /** ms between two looks whether the hand is still at work. */
 const handPause = 300
-
-const symbolOf = ({ panelInfo }: SyncRecord) => panelInfo.stock?.symbolId
 
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
 function fieldsOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
@@ -58,6 +59,12 @@ export function createSavedPanel(record: SyncRecord): _PanelParam {
   webChart_InitDraw(structuredClone(drawList), name, true)
   chart.noteOpened(record)
   return panel
+}
+
+/** Shows a chart for another symbol than it was left with. The user's other devices go on with theirs. */
+export function showForSymbol({ name }: _PanelParam, stock: Partial<Stock>): void {
+  webChart_PanelChangeStock(name, { ...stock } as ChartStock)
+  useChartStore().noteSymbol()
 }
 
 /** The page's own controls follow the chart that has come, and a chart without colours of its own the page. */

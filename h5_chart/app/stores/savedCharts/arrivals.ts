@@ -2,7 +2,7 @@
  * Joins the charts that arrive with those that are here. `exchange.ts` hears of them, and then sends up what the server lacks.
  */
 import type { SyncRecord } from '../../records'
-import { nextVersion, sharing } from './changeTimes'
+import { nextVersion, sharing, wasMoved } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
 import type { ServedCharts, ServedTimes } from './servedCharts'
 import { newestFirst } from './storage'
@@ -44,7 +44,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     if (news.length > 0) {
       for (const { record } of news) {
         own.set(record.name, record)
-        if (source !== 'server') withSymbol.add(record)
+        if (source !== 'server' && wasMoved(record)) withSymbol.add(record)
       }
       setCharts(newestFirst([...own.values()]))
     }

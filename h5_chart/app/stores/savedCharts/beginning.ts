@@ -4,15 +4,22 @@
  */
 import type { DrawObj } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
-import { isSetting, nextVersion, objectsOf, timesOf } from './changeTimes'
+import { isSetting, nextVersion, objectsOf, symbol, symbolIn, symbolOf, timesOf } from './changeTimes'
 
-/** The oldest chart that was left with this symbol, or else one on which something was drawn for it. */
+const hasDrawingsFor = (symbolId: string | undefined, record: SyncRecord) =>
+  symbolId !== undefined && [...objectsOf(record).values()].some((obj) => obj.symbolId === symbolId)
+
+/** The chart with what was drawn for a symbol. One that was only left with it comes last; of several the oldest counts. */
 export function ownChartFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined {
-  const hasDrawings = ({ drawList }: SyncRecord) =>
-    Array.isArray(drawList) && drawList.some((obj) => obj?.symbolId === symbolId)
   const oldestFirst = [...list].reverse()
-  return oldestFirst.find(({ panelInfo }) => panelInfo.stock?.symbolId === symbolId) ?? oldestFirst.find(hasDrawings)
+  const drawn = oldestFirst.filter((record) => hasDrawingsFor(symbolId, record))
+  const isOf = (record: SyncRecord) => symbolOf(record) === symbolId
+  return drawn.find(isOf) ?? drawn[0] ?? oldestFirst.find(isOf)
 }
+
+/** What is drawn on a chart is for this symbol, though it was left with another one. */
+export const isDrawnFor = (symbolId: string | undefined, record: SyncRecord): boolean =>
+  hasDrawingsFor(symbolId, record) && !hasDrawingsFor(symbolOf(record), record)
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */
 export function onPanel(drawList: readonly DrawObj[], panelName: string, before: string | undefined): DrawObj[] {
@@ -25,7 +32,10 @@ export function onPanel(drawList: readonly DrawObj[], panelName: string, before:
   }))
 }
 
-/** What was drawn on a chart that was begun goes along to the user's own one, and so does a deletion of what came there before. */
+/**
+ * What was drawn on a chart that was begun goes along to the user's own one, which becomes one of its symbol, and so does a
+ * deletion of what came there before.
+ */
 export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
   const drawn = objectsOf(begun)
   const changed = new Set([...drawn.keys(), ...timesOf(begun).things.keys()].filter((name) => !isSetting(name)))
@@ -33,5 +43,7 @@ export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
   const left = there.filter(({ name }) => !changed.has(name))
   if (drawn.size === 0 && left.length === there.length) return own
   const drawList = [...left, ...onPanel([...drawn.values()], own.name, begun.name)]
-  return nextVersion(own, { drawList }, [...changed])
+  if (symbolOf(own) === symbolOf(begun)) return nextVersion(own, { drawList }, [...changed])
+  const panelInfo = { ...own.panelInfo, ...symbolIn(begun) }
+  return nextVersion(own, { drawList, panelInfo }, [...changed, symbol])
 }

@@ -25,10 +25,11 @@ export const panelField = (field: string): string => `panelInfo.${field}`
 
 /** What belongs to the symbol of a chart is one thing with it. */
 const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
-export const symbolFields: readonly string[] = ofSymbol.map(panelField)
+const symbolFields: readonly string[] = ofSymbol.map(panelField)
 export const symbolIn = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<SyncRecord['panelInfo']> =>
   Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
-const symbol = panelField('stock')
+export const symbol = panelField('stock')
+export const symbolOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined => panelInfo.stock?.symbolId
 /** How sharing, with its link, is named among the things on a chart. */
 export const sharing = 'share'
 
@@ -71,6 +72,13 @@ function readRecord(record: SyncRecord): ChangeTimes {
 
 /** When a user last changed a thing that is there, ms. */
 export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).things.get(thing)?.[0] ?? 0
+
+/** Whether its user has taken a chart to another symbol. One that was opened for it changes with what is drawn there. */
+export function wasMoved(record: SyncRecord): boolean {
+  const { things } = timesOf(record)
+  const moved = things.get(symbol)
+  return !moved || ![...things].some(([thing, time]) => thing !== symbol && compareTimes(time, moved) === 0)
+}
 
 /** Whether a thing only tells where the chart was last seen: the period, and the symbol unless its prices were adjusted. */
 export const isPlace = (thing: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>

@@ -5,6 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
+import { ownChartFor } from './beginning'
 import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { useExchange } from './exchange'
 import { type ServedTimes, servedIn } from './servedCharts'
@@ -15,6 +16,7 @@ vi.mock('../../net/client', () => ({ isUnanswered: () => true, leavesOpen: () =>
 vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))
 
 const minute = 60_000
+const symbols = ['gold', 'euro']
 
 /** Chances that come again with the same seed. */
 function chances(seed: number) {
@@ -119,6 +121,12 @@ abstract class Device {
     const chart = this.charts.find((record) => record.name === name)
     const { panelInfo = { period: '', k_line_type: 0 }, drawList = [] } = chart ?? {}
     const value = `${luck.below(1e9)}`
+    if (luck.happens(0.05)) {
+      // A glance at another symbol.
+      const stock = { symbolId: luck.one(symbols) } as SyncRecord['panelInfo']['stock']
+      this.save(name, { panelInfo: { ...panelInfo, stock }, drawList }, ['panelInfo.stock'])
+      return
+    }
     if (luck.happens(0.15)) {
       const field = luck.one(['period', 'k_line_type'] as const)
       const { [field]: _, ...others } = panelInfo
@@ -141,7 +149,8 @@ abstract class Device {
     const panels = drawList.flatMap(({ draw_where }) => draw_where || [])
     const belong = luck.happens(0.2) && panels.length > 0 ? luck.one(panels) : name
     const isIndicator = belong === name && luck.happens(0.1)
-    const made = { name: `object ${value}`, belong, draw_where: isIndicator ? `panel ${value}` : '' }
+    const symbolId = panelInfo.stock?.symbolId ?? symbols[0]
+    const made = { name: `object ${value}`, belong, draw_where: isIndicator ? `panel ${value}` : '', symbolId }
     const drawing = { ...(old ?? made), value } as SyncRecord['drawList'][0]
     // An older page lets go of what it has sent, though nobody may have got it.
     if (!old && this instanceof Page) left.add(drawing.name)
@@ -394,6 +403,14 @@ test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 
     const { service, devices, isQuiet } = await live(seed, seed % 2 === 0)
     const served = lookOf(service.charts.values())
     for (const device of devices) expect(lookOf(device.charts), `seed ${seed}`).toEqual(served)
+    const drawn = new Set([...service.charts.values()].flatMap(({ drawList }) => drawList.map((obj) => obj.symbolId)))
+    for (const { charts } of devices) {
+      for (const symbolId of drawn) {
+        expect(ownChartFor(symbolId, charts)?.drawList, `seed ${seed}`).toContainEqual(
+          expect.objectContaining({ symbolId }),
+        )
+      }
+    }
     expect(isQuiet, `seed ${seed}`).toBe(true)
     // Older pages have rules of their own for what lies below the bars.
     for (const { name, drawList } of seed % 2 ? service.charts.values() : []) {

@@ -1,0 +1,85 @@
+/** A trader looks at another symbol on the chart of one, and goes back: each symbol keeps its lines, on all devices. */
+import { expect, test } from 'vitest'
+import { gold } from './chartPage'
+import { Device, served, startTwo } from './device'
+import { setStage, standin } from './stage'
+
+setStage()
+
+const euro = '5601'
+
+async function open(device: Device, symbolId: string): Promise<void> {
+  await device.chart.openSymbol(symbolId)
+  await device.chart.hasBars()
+  await device.chart.isLoaded()
+}
+
+/** As a tap in the search does. */
+async function glance(device: Device, symbolId: string): Promise<void> {
+  await device.chart.emit('changeStock', standin.control.stock({ symbolId }))
+  await expect.poll(() => symbolsOnServer()).toContain(symbolId)
+  await device.chart.isLoaded()
+}
+
+const symbolsOnServer = async () => (await served()).map(({ panelInfo }) => panelInfo.stock.symbolId)
+
+/** How many lines of the symbol on show can be seen. */
+const seen = ({ chart }: Device) =>
+  chart.page.evaluate(() => {
+    const { _drawObjArray, webChartPanelArray } = Object(window)
+    const { symbolId } = webChartPanelArray[0].stock
+    return _drawObjArray.filter(
+      (obj: { type: number; symbolId: string }) => obj.type === 6 && obj.symbolId === symbolId,
+    ).length as number
+  })
+
+/** What the list of charts says: the one on show, then all of them. */
+async function listed({ chart: { page } }: Device): Promise<string[]> {
+  await page.locator('.full-toolbar .symbol').tap()
+  const names = page.locator('.sheet .found b')
+  await names.first().waitFor()
+  return names.allTextContents()
+}
+
+test('gold’s chart is gold’s again after a glance at another symbol, in the list too, and keeps its lines', async () => {
+  let phone = await Device.start()
+  await phone.draw(250)
+  await expect.poll(symbolsOnServer).toEqual([gold])
+  await glance(phone, euro)
+  expect(await listed(phone)).toEqual(['EUR-USD, H1', 'EUR-USD, H1'])
+  await phone.chart.call('getHasDialog')
+  await open(phone, gold)
+  expect(await seen(phone)).toBe(1)
+  expect(await symbolsOnServer(), 'opened, and nothing more').toEqual([euro])
+  await phone.chart.choosePeriod('M5')
+  await expect.poll(symbolsOnServer).toEqual([gold])
+
+  await glance(phone, euro)
+  phone = await phone.restart(0)
+  expect(await seen(phone)).toBe(1)
+  expect(await listed(phone)).toEqual(['XAU-USD, M5', 'XAU-USD, M5'])
+  await phone.chart.page.locator('.sheet').getByLabel('Delete').tap()
+  expect(await phone.chart.page.locator('.van-dialog').textContent()).toContain('"XAU-USD, M5"')
+})
+
+test('who has a chart for each of two symbols finds the lines of either, after glances and new starts, on both phones', async () => {
+  const devices = await startTwo()
+  await open(devices[0], euro)
+  for (const y of [250, 350, 450]) await devices[0].draw(y)
+  await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([3, 1])
+  await open(devices[0], gold)
+  await glance(devices[0], euro)
+  await expect.poll(symbolsOnServer).toEqual([euro, euro])
+  for (const device of devices) {
+    for (const [symbolId, count] of [
+      [euro, 3],
+      [gold, 1],
+      [euro, 3],
+    ] as const) {
+      await open(device, symbolId)
+      expect(await seen(device)).toBe(count)
+    }
+    const next = await device.restart(0)
+    expect(await seen(next)).toBe(1)
+  }
+})
