@@ -4,7 +4,7 @@
 import type { SyncRecord } from '../../records'
 import { nextVersion, sharing, wasMoved } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
-import type { ServedCharts, ServedTimes } from './servedCharts'
+import type { ServedCharts, ServedList } from './servedCharts'
 import { newestFirst } from './storage'
 
 export interface ChartsOnPage {
@@ -40,7 +40,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     // Another device sends its charts up right after it has told of them. What isn't new here may come from another page on this
     // device, which may end before it has sent them.
     const atServer = { server: joined, device: news, page: [] }[source]
-    served().note(atServer.map(({ record, common }) => [record.name, common]))
+    served().note(atServer.map(({ record, common }) => [record.name, { updateTime: common }]))
     if (news.length > 0) {
       for (const { record } of news) {
         own.set(record.name, record)
@@ -52,9 +52,9 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
   }
 
   /** `known` is what `served` told when the list was asked for. Of a chart about which it tells otherwise now, the list is too old. */
-  function takeList(list: readonly SyncRecord[], known: ServedTimes): void {
+  function takeList(list: readonly SyncRecord[], known: ServedList): void {
     const now = served().all()
-    const isOutdated = (name: string) => known[name] !== now[name]
+    const isOutdated = (name: string) => JSON.stringify(known[name]) !== JSON.stringify(now[name])
     const listed = new Set(list.map(({ name }) => name))
     const missing = charts().filter(({ name }) => !listed.has(name) && !isOutdated(name) && now[name] !== undefined)
     const upToDate = list.filter(({ name }) => !isOutdated(name))
@@ -74,7 +74,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
   function takeDeletion(name: string, seen = Number.POSITIVE_INFINITY): boolean {
     const own = charts().find((record) => record.name === name)
     // Noted also when the chart isn't here: a list that is on its way may still have it.
-    served().note([[name, -Math.min(Math.abs(served().all()[name] ?? 1), seen)]])
+    served().noteDeletion(name, seen)
     // It stays a chart apart from others of its symbol.
     const left = own && !served().isDeleted(name, own) ? [{ ...withoutSharing(own), begun: undefined }] : []
     if (left.length > 0) served().note([[name]])

@@ -8,7 +8,7 @@ import type { PushedChart, SyncRecord } from '../../records'
 import { ownChartFor } from './beginning'
 import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { useExchange } from './exchange'
-import { type ServedTimes, servedIn } from './servedCharts'
+import { type ServedList, servedIn } from './servedCharts'
 
 vi.mock('../../../webchart/engine', () => import('../../../webchart/vocabulary/panelFields'))
 // Only the line fails here.
@@ -161,18 +161,18 @@ abstract class Device {
 /** What a phone keeps for the pages of the app on it. */
 class Storage {
   readonly pages = new Set<Page>()
-  private known: ServedTimes = {}
+  private known: ServedList = {}
   private charts: readonly SyncRecord[] = []
 
   readonly served = servedIn(
     () => this.known,
-    (times) => {
-      this.known = times
+    (list) => {
+      this.known = list
     },
   )
 
   /** What a page has seen of a chart that was deleted: it may still be on show. */
-  lastSeen = (name: string) => ({ updateTime: Math.abs(this.known[name] ?? 0) })
+  lastSeen = (name: string) => ({ updateTime: this.known[name]?.updateTime ?? 0 })
 
   read = () => copy(this.charts.filter((record) => !this.served.isDeleted(record.name, record)))
   write(charts: readonly SyncRecord[], from: Page): void {

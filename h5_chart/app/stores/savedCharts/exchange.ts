@@ -117,7 +117,7 @@ export function useExchange(around: Surroundings) {
     const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
     // Whatever was heard meanwhile: what is more than that goes up next.
-    own.served.note(records.map(({ name, updateTime }) => [name, updateTime]))
+    own.served.note(records.map(({ name, updateTime }) => [name, { updateTime }]))
     if (talk !== own) return
     const isLate = sync && performance.now() - sentAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)

@@ -7,51 +7,73 @@ import { isPlainRecord, readStorage, writeStorage } from '../../storage'
 import { hasChangedSince } from './changeTimes'
 import { versionId } from './joinedChart'
 
-/**
- * By the names of charts, the `updateTime` of that version. Below zero, it was deleted: with the fraction of its `versionId` when its
- * user did so on this device.
- */
-export type ServedTimes = Readonly<Record<string, number>>
+export interface ServedChart {
+  /** Of the version that both had, or that was deleted. */
+  readonly updateTime: number
+  readonly isDeleted?: boolean
+  /** The `versionId` that its user has deleted on this device. */
+  readonly deletedHere?: number
+}
+
+/** By the names of the charts. */
+export type ServedList = Readonly<Record<string, ServedChart>>
 
 /** So many deleted charts are remembered: of older ones, no copy is left on this device. */
 const maxDeletedCharts = 100
 
 export type ServedCharts = ReturnType<typeof servedIn>
 
-export function servedIn(read: () => ServedTimes, write: (times: ServedTimes) => void) {
-  /** A chart without a time isn't on the server, as far as this device knows. */
-  function note(times: Iterable<readonly [name: string, time?: number]>): void {
+export function servedIn(read: () => ServedList, write: (list: ServedList) => void) {
+  /** A chart of which nothing is told isn't on the server, as far as this device knows. */
+  function note(charts: Iterable<readonly [name: string, chart?: ServedChart]>): void {
     const known = new Map(Object.entries(read()))
-    for (const [name, time] of times) {
-      if (time) known.set(name, time)
+    for (const [name, chart] of charts) {
+      if (chart?.updateTime) known.set(name, chart)
       else known.delete(name)
     }
-    const deleted = [...known].filter(([, time]) => time < 0).sort(([, a], [, b]) => a - b)
+    const deleted = [...known].filter(([, { isDeleted }]) => isDeleted)
+    deleted.sort(([, a], [, b]) => b.updateTime - a.updateTime)
     for (const [name] of deleted.slice(maxDeletedCharts)) known.delete(name)
     write(Object.fromEntries(known))
   }
   return {
     all: read,
-    /** None when the server never had the chart, has lost it, or has deleted it. */
-    get: (name: string): number | undefined => Math.max(Number(read()[name]) || 0, 0) || undefined,
+    /** The `updateTime` there. None when the server never had the chart, has lost it, or has deleted it. */
+    get(name: string): number | undefined {
+      const known = read()[name]
+      return known && !known.isDeleted ? known.updateTime : undefined
+    },
     note,
-    noteDeleted: (record: SyncRecord) => note([[record.name, -versionId(record)]]),
+    noteDeleted: (record: SyncRecord) => note([[record.name, deletedHere(versionId(record))]]),
+    /** Here or elsewhere. `seen` is the `updateTime` that it had there: a change that is later is none of what was deleted. */
+    noteDeletion(name: string, seen: number): void {
+      const known = read()[name]
+      note([[name, { ...known, updateTime: Math.min(known?.updateTime ?? 1, seen), isDeleted: true }]])
+    },
     /** Whether the user has deleted just this version here. Of a chart that is only missing elsewhere nobody knows that. */
-    isDeletedHere: (record: SyncRecord) => versionId(record) % 1 > 0 && read()[record.name] === -versionId(record),
+    isDeletedHere: (record: SyncRecord) => read()[record.name]?.deletedHere === versionId(record),
     /** Whether a chart was deleted, with this copy of it if there is one: what its user has changed since brings it back. */
     isDeleted(name: string, copy?: SyncRecord): boolean {
-      const time = Math.floor(-Number(read()[name]))
-      return time > 0 && !(copy && hasChangedSince(copy, time))
+      const known = read()[name]
+      return Boolean(known?.isDeleted) && !(copy && hasChangedSince(copy, known.updateTime))
     },
   }
 }
 
+/** The user has deleted this version on this device. */
+export const deletedHere = (version: number): ServedChart => ({
+  updateTime: Math.floor(version),
+  isDeleted: true,
+  deletedHere: version,
+})
+
 const prefix = 'serverCharts '
-const readTimes = (stored: unknown) => (isPlainRecord(stored) ? stored : {}) as ServedTimes
+const readList = (stored: unknown): ServedList =>
+  Object.fromEntries(Object.entries(Object(stored)).filter(([, chart]) => isPlainRecord(chart))) as ServedList
 
 /** Read anew each time: another page of the app may have sent something. */
 export const servedOf = (uid: unknown): ServedCharts =>
   servedIn(
-    () => readTimes(readStorage(`${prefix}${uid}`)),
-    (times) => writeStorage(`${prefix}${uid}`, times),
+    () => readList(readStorage(`${prefix}${uid}`)),
+    (list) => writeStorage(`${prefix}${uid}`, list),
   )

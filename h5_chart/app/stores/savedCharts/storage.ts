@@ -8,7 +8,7 @@ import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readStorage, readText } from '../../storage'
 import { joinCharts, versionId } from './joinedChart'
-import { servedOf } from './servedCharts'
+import { deletedHere, servedOf } from './servedCharts'
 
 /** Letters of charts in the local storage that the database has, too: a long text holds up the page. */
 const room = 1_000_000
@@ -150,7 +150,7 @@ async function moveRows(list: readonly SyncRecord[]): Promise<void> {
   const taken = removed.filter(([owner]) => owner !== user)
   await changeRows(new Map(added), removed)
   // An older list may still have them as a guest's, when their user has long deleted them.
-  if (taken.length > 0) servedOf('').note(taken.map(([, name, version]) => [name, -version]))
+  if (taken.length > 0) servedOf('').note(taken.map(([, name, version]) => [name, deletedHere(version)]))
   for (const key of removed) known.delete(String(key))
   for (const [key] of added) known.set(String(key), key)
 }
