@@ -126,6 +126,44 @@ test('an order that never arrived fails after a minute, and no sooner than the o
   await isKnownToHaveFailed()
 })
 
+/** The next answers tell this. What the page asks for may be carried out all the same. */
+const answerWith = (data: unknown, path: string, times: number, isCarriedOut = false) =>
+  chart.page.route(
+    path,
+    async (route) => {
+      if (isCarriedOut) await route.fetch()
+      await route.fulfill({ json: { code: '0', data } })
+    },
+    { times },
+  )
+
+test('an answer without an order’s number tells of none: the order is looked for until its account’s list is there', async () => {
+  const { page } = chart
+  await chart.emit('createdOrder')
+  await answerWith([], '**/trade/order', 1, true)
+  await chart.tapSeen(page.locator('.sheet .submit'))
+  const result = page.locator('.sheet', { hasText: 'Execution succeeded' })
+  await expect.poll(() => result.innerText()).toMatch(/#\d+[\s\S]*Buy/)
+  await chart.emit('closePopup')
+  await result.waitFor({ state: 'detached' })
+
+  await holdClock()
+  await answerWith({}, '**/trade/order', 1)
+  await chart.tapSeen(buy())
+  await pass(50)
+  await answerWith({}, '**/trade/order/*', 1000)
+  await pass(50)
+  expect([await buy().isEnabled(), told]).toEqual([false, []])
+  await page.unroute('**/trade/order/*')
+  await expect
+    .poll(async () => {
+      await pass(1)
+      return told
+    })
+    .toEqual([1])
+  expect(await positions()).toBe(1)
+})
+
 test('an order on a dead line goes out within a minute or never, and its account stays shut until that is known', async () => {
   const [own, next] = trader.user!.accounts
   let revive = () => {}

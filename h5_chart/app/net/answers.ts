@@ -1,6 +1,6 @@
 /** A service that has nothing to tell may answer with null, or with an empty record, whatever its call usually gives. */
 import { t } from '../locales/translator'
-import { ApiError } from './client'
+import { ApiError, noAnswer } from './client'
 
 /** There are none. */
 export const listIn = <Item>(answer: Item[] | null | undefined): Item[] => (Array.isArray(answer) ? answer : [])
@@ -13,6 +13,18 @@ export const pageIn = <Page extends { readonly pageDatas: unknown[] }>(page: Pag
 /** Services that store something needn't tell under which id. */
 export const idIn = <Id extends string | number>(answer: Id | null): Id | undefined =>
   typeof answer === 'object' ? undefined : answer
+
+/**
+ * For a list that costs money when it is wrongly taken for empty. Null may mean that there are none, or that the service can't
+ * tell just now. A record in the list's place tells nothing.
+ */
+export function listOrNull<Item>(
+  answer: Item[] | { readonly pageDatas: Item[] | null } | null | undefined,
+): Item[] | null {
+  const list = Array.isArray(answer) ? answer : answer ? answer.pageDatas : null
+  if (list !== null && !Array.isArray(list)) throw noAnswer()
+  return list
+}
 
 /** For what nothing can go on without: it is missing, and the trader has to hear of it. */
 export function needed<Answer>(answer: Answer): NonNullable<Answer> {

@@ -2,7 +2,7 @@
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
-import { listIn, needed, pageIn } from './answers'
+import { listOrNull, needed, pageIn } from './answers'
 import { ClientKind, createClient } from './client'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
@@ -13,9 +13,9 @@ type Id = string | number
 export const tradeApi = {
   getTradeSymbol: (params: Params, signal?: AbortSignal) => client.get<Stock>('/trade/symbol', params, signal),
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
-    client.get<OrderRecord[]>('/trade/order/list', params).then(listIn),
+    client.get<OrderRecord[]>('/trade/order/list', params).then(listOrNull),
   getHistoryOrderList: (params: Params) =>
-    client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(pageIn),
+    client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(listOrNull),
   getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) =>
     client.get<Stock>('/symbol/rate', params, signal).then(needed),
   reviewAddorder: (order: Params) => client.ask<void>('/review/addOrder', order),

@@ -20,7 +20,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
   askOpen.mockReset().mockResolvedValue([])
-  askPast.mockReset().mockResolvedValue({ pageDatas: [] })
+  askPast.mockReset().mockResolvedValue([])
 })
 afterEach(() => {
   delete_all_order_list()
@@ -29,7 +29,7 @@ afterEach(() => {
 
 test('an answer that was overtaken opens no order again', async () => {
   askOpen.mockReturnValueOnce(slowly([order(1), order(2), order(3)]))
-  askPast.mockResolvedValueOnce({ pageDatas: [order(2, closed)] })
+  askPast.mockResolvedValueOnce([order(2, closed)])
   getOrderInfo()
   eventBus.emit('order_socket', order(1, closed))
   await vi.advanceTimersByTimeAsync(1000)

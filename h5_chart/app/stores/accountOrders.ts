@@ -13,22 +13,30 @@ import { useMainStore } from './main'
 const allOrders = 99_999
 
 type AccountId = number | string
-type Load = (accountId: AccountId) => Promise<OrderRecord[]>
+type Load = (accountId: AccountId) => Promise<OrderRecord[] | null>
 
 const openOrders: Load = (accountId) => tradeApi.getOrderList({ accountId, orderStatus: 2 })
-const pastOrders: Load = async (accountId) => {
-  const past = { accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders }
-  return (await tradeApi.getHistoryOrderList(past)).pageDatas
+const pastOrders: Load = (accountId) =>
+  tradeApi.getHistoryOrderList({ accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders })
+
+interface Look {
+  readonly found?: OrderRecord
+  /** Whether the service has given both lists. */
+  readonly isWhole: boolean
 }
+
 /** Looks through the open ones first: an order that closes meanwhile is among the past ones then. */
-export async function findOrder(accountId: AccountId, isWanted: (order: OrderRecord) => boolean) {
+export async function findOrder(accountId: AccountId, isWanted: (order: OrderRecord) => boolean): Promise<Look> {
+  let isWhole = true
   for (const load of [openOrders, pastOrders]) {
     // The service would answer another account with nothing, which isn't true of this one.
     if (String(useMainStore().acctId) !== String(accountId)) throw noAnswer()
-    const found = (await load(accountId)).find(isWanted)
-    if (found) return found
+    const orders = await load(accountId)
+    const found = orders?.find(isWanted)
+    if (found) return { found, isWhole }
+    isWhole &&= orders !== null
   }
-  return undefined
+  return { isWhole }
 }
 
 let newestLoad: Promise<void> | undefined
@@ -57,7 +65,7 @@ export async function getOrderInfo(): Promise<void> {
   async function show(load: Load, areOver: boolean): Promise<void> {
     const known = await askUntilAnswered({ ask: () => load(accountId), isWanted })
     if (!known) return
-    const orders = known.answer.filter(({ orderId }) => !own.has(String(orderId)))
+    const orders = (known.answer ?? []).filter(({ orderId }) => !own.has(String(orderId)))
     if (areOver) for (const { orderId } of orders) own.add(String(orderId))
     update_chart_order_list(orders)
   }

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { delete_all_order_list, type OrderRecord, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { listOrNull } from '../net/answers'
 import { ApiError, requestCancel } from '../net/client'
 import { client, tradeApi } from '../net/tradeApi'
 import { useMainStore } from './main'
@@ -52,12 +53,13 @@ beforeEach(() => {
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
   send.mockReset().mockRejectedValue(lost)
   askOpen.mockReset().mockResolvedValue([])
-  askPast.mockReset().mockResolvedValue({ pageDatas: [] })
+  askPast.mockReset().mockResolvedValue([])
 })
 afterEach(async () => {
   // No order is left in doubt.
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
   askOpen.mockReset().mockResolvedValue([])
+  askPast.mockReset().mockResolvedValue([])
   await wait(70)
   delete_all_order_list()
   vi.useRealTimers()
@@ -75,7 +77,7 @@ test('an order whose answer is lost is found among the open ones, the past ones,
   const second = place()
   await wait(4)
   expect(second.is).toBeUndefined()
-  askPast.mockResolvedValue({ pageDatas: [closed] })
+  askPast.mockResolvedValue([closed])
   await wait(3)
   expect(second.is).toBe(closed.orderId)
 
@@ -167,6 +169,36 @@ test('it fails when neither order nor answer has come in a minute, and the order
   vi.setSystemTime(tapTime - 3_600_000)
   await wait(20)
   expect(fourth.is).toEqual(expect.any(String))
+})
+
+test.each([
+  { answer: {}, open: [], past: { pageDatas: [] }, fails: true },
+  { answer: [], open: [], past: [], fails: true },
+  { answer: null, open: null, past: { pageDatas: null }, fails: true },
+  { answer: { orderId: null }, open: {}, past: { pageDatas: [] }, fails: false },
+  { answer: {}, open: [], past: {}, fails: false },
+])('without a number there is no order, and without a list nobody knows: %j', async ({ answer, open, past, fails }) => {
+  send.mockResolvedValue(answer)
+  askOpen.mockImplementation(async () => listOrNull(open as OrderRecord[]))
+  askPast.mockImplementation(async () => listOrNull(past as OrderRecord[]))
+  const fate = place()
+  await wait(59)
+  expect(fate.is).toBeUndefined()
+  await wait(10)
+  expect(fate.is).toEqual(fails ? expect.any(String) : undefined)
+})
+
+test('after an outage a service may have null for an order that stands', async () => {
+  askOpen.mockRejectedValue(lost)
+  const fate = place()
+  await wait(70)
+  askOpen.mockResolvedValue(null)
+  await wait(40)
+  expect(fate.is).toBeUndefined()
+  const placed = order()
+  askOpen.mockResolvedValue([placed])
+  await wait(3)
+  expect(fate.is).toBe(placed.orderId)
 })
 
 test('only the service’s own word is a refusal', async () => {

@@ -21,6 +21,8 @@ const longestSilence = 15_000
 const lookInterval = 3000
 /** ms after the tap in which the order may still leave the phone. */
 const longestWay = 60_000
+/** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
+const nullsForNone = longestWay / lookInterval
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
@@ -105,12 +107,13 @@ export async function settle(
   let loss: ApiError | undefined
   let isSettled = false
 
-  /** Null when the answer is lost, or doesn't tell of the order. */
+  /** Null when the answer is lost, or doesn't tell of an order: one has a number. */
   async function send(): Promise<OrderRecord | null> {
     try {
       const result = await post?.(request.signal)
-      if (result) notePlaced(account, result)
-      return result ?? null
+      if (!result?.orderId) return null
+      notePlaced(account, result)
+      return result
     } catch (error) {
       if (!isCancelled(error)) {
         if (!leavesOpen(error)) throw error
@@ -123,20 +126,21 @@ export async function settle(
   async function search(): Promise<OrderRecord> {
     let isLast = false
     let refusals = 0
+    let nulls = 0
     await until(isOnShow)
     while (!isSettled) {
-      const found = await findOrder(account, isThis).catch((error) => {
+      const look = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
-        return null
+        return undefined
       })
       if (isOver()) throw new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
-      if (found) {
+      if (look?.found) {
         getOrderInfo()
-        return found
+        return look.found
       }
-      if (found === undefined) {
+      if (look && (look.isWhole || ++nulls >= nullsForNone)) {
         if (isLast) throw loss ?? noAnswer()
         // Without a network, nothing has left the phone.
         if (wasOffline && loss) request.abort()
