@@ -295,6 +295,21 @@ test('lost terms of a symbol are asked for until they come, and a chart that is 
   expect(await chart.middleTime()).toBe(middle)
 })
 
+test('a chart opens without the terms of its symbol when they come empty, and trades as soon as they come', async () => {
+  await answerWith({}, '**/trade/symbol*', 2)
+  await chart.openSymbol('5602')
+  await chart.isLoaded()
+  expect(await buy().isEnabled()).toBe(false)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await chart.expectMarketBars(1, 1, '5602')
+
+  // One that can't be traded says so.
+  await answerWith({}, '**/trade/symbol*', 1)
+  await chart.openSymbol('5903')
+  await chart.page.getByText('Unsupported symbol').waitFor()
+  await expect.poll(() => buy().count()).toBe(0)
+})
+
 test('a price from an undo step, a saved chart, another account or from before a replay is none', async () => {
   const { page } = chart
   const prices = () => page.locator('.quick-trade .side .num').allInnerTexts()

@@ -26,10 +26,14 @@ export function listOrNull<Item>(
   return list
 }
 
+export function anythingIn<Answer>(answer: Answer): NonNullable<Answer> | undefined {
+  const isNothing = answer === null || answer === undefined
+  return isNothing || (typeof answer === 'object' && Object.keys(answer).length === 0) ? undefined : answer
+}
+
 /** For what nothing can go on without: it is missing, and the trader has to hear of it. */
 export function needed<Answer>(answer: Answer): NonNullable<Answer> {
-  const isNothing = answer === null || answer === undefined
-  if (isNothing || (typeof answer === 'object' && Object.keys(answer).length === 0))
-    throw new ApiError('Error', '', t('chart.loadFailed'))
-  return answer
+  const told = anythingIn(answer)
+  if (told === undefined) throw new ApiError('Error', '', t('chart.loadFailed'))
+  return told
 }

@@ -2,7 +2,7 @@
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
-import { listOrNull, needed, pageIn } from './answers'
+import { anythingIn, listOrNull, needed, pageIn } from './answers'
 import { ClientKind, createClient } from './client'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
@@ -11,7 +11,8 @@ type Params = Readonly<Record<string, unknown>>
 type Id = string | number
 
 export const tradeApi = {
-  getTradeSymbol: (params: Params, signal?: AbortSignal) => client.get<Stock>('/trade/symbol', params, signal),
+  getTradeSymbol: (params: Params, signal?: AbortSignal) =>
+    client.get<Stock>('/trade/symbol', params, signal).then(anythingIn),
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
     client.get<OrderRecord[]>('/trade/order/list', params).then(listOrNull),
   getHistoryOrderList: (params: Params) =>

@@ -1,8 +1,8 @@
 /**
- * The newest question for a symbol's contract terms. Whoever asks hears of the first try; those of a live chart that were lost
- * are asked for until they come.
+ * The newest question for a symbol's contract terms. Whoever asks hears of the first try; those of a live chart that were lost,
+ * or came empty, are asked for until they come.
  */
-import { type ApiError, isCancelled, leavesOpen } from '../net/client'
+import { type ApiError, isCancelled, leavesOpen, noAnswer } from '../net/client'
 import { askUntilAnswered } from '../net/questions'
 import type { Stock } from '../records'
 
@@ -58,6 +58,8 @@ async function load(question: Question, signal: AbortSignal): Terms {
     if (question.live && leavesOpen(error)) awaitLost(question, question.live, first, signal)
     throw error
   }
+  // Without them the chart opens all the same, but nobody can trade.
+  if (question.live && !answer) awaitLost(question, question.live, first, signal)
   return question.take(answer)
 }
 
@@ -66,7 +68,11 @@ async function awaitLost({ ask, take }: Question, chart: LiveChart, first: Terms
   const tries = [first]
   try {
     const known = await askUntilAnswered({
-      ask: () => tries.pop() ?? ask(signal),
+      ask: async () => {
+        const answer = await (tries.pop() ?? ask(signal))
+        if (!answer) throw noAnswer()
+        return answer
+      },
       isWanted: () => !signal.aborted && chart.isOnShow(),
       isRefusal: (error) => !leavesOpen(error),
     })

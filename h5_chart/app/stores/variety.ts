@@ -266,7 +266,7 @@ export const useVarietyStore = defineStore('variety', {
 
     takeTerms(answer: Stock | undefined): Stock | undefined {
       useChartStore().notSupport = false
-      if (!answer || Object.keys(answer).length === 0) return undefined
+      if (!answer) return undefined
       this.updateStock({ ...answer, spreads: answer.spreadVal })
       if (answer.tradeSessions) this.setTradingSession(answer)
       return answer
