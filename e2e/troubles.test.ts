@@ -119,12 +119,19 @@ test('a symbol whose terms are lost after a change of period opens once they com
   const lost = new Promise<void>((resolve) => {
     lose = resolve
   })
-  await chart.page.route(/trade\/symbol/, (route) => lost.then(() => route.abort()), { times: 1 })
+  const terms = /trade\/symbol/
+  await chart.page.route(terms, (route) => lost.then(() => route.abort()))
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   await chart.choosePeriod('M5')
   await chart.isLoaded()
   lose()
-  await chart.page.getByText('Please try again').waitFor()
+  const retry = chart.page.getByText('Please try again')
+  await retry.waitFor()
+  // A page that came right before still looks whether the view needs older bars. Alone they would end days ago.
+  await chart.scrollBack(0)
+  await chart.page.waitForTimeout(500)
+  expect([await retry.isVisible(), await chart.bars()]).toEqual([true, []])
+  await chart.page.unroute(terms)
   await expect.poll(shownSymbol).toBe(yen)
   await chart.isLoaded()
   await chart.expectMarketBars(0, 5, yen)

@@ -294,6 +294,8 @@ export const useVarietyStore = defineStore('variety', {
       // A page that is still on its way would hide what went wrong.
       eventBus.emit('cancelGetKLineData')
       webChart_ClearPointsInPanel(chart.panelName)
+      // Nor may an older one join the bars that are gone.
+      Object.assign(chart.panelData, { dataCount: 0, initLoaded: false, newFinish: true })
       webChart_ShowNoData(chart.panelName, kind)
     },
 
