@@ -39,6 +39,8 @@ const inChromium = (name: string, include: string[]) => ({
 
 export default defineConfig({
   test: {
+    // How long a busy machine may take to start Chromium. Vitest reads this here alone, not in a project.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {

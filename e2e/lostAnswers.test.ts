@@ -2,7 +2,7 @@
  * Answers that are late or lost. One tap is one position, and nobody hears of a failure that isn't one. Nobody trades on what
  * the page doesn't know, nor is shut out for good by what it wasn't told.
  */
-import type { Route } from 'playwright'
+import type { BrowserContext, Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import type { Account } from '../standin/users'
@@ -19,7 +19,9 @@ beforeEach(async () => {
   await openChart()
 })
 async function openChart(): Promise<void> {
-  chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
+  const context = await browser.newContext(phone)
+  await letTimePass(context)
+  chart = await ChartPage.open(context, standin, { ...trader, more: { fullType: '1' } })
   told = []
   await chart.page.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
   await listen()
@@ -37,11 +39,14 @@ const positions = async () => {
   const { data } = await call(standin, trader, 'GET /trade/order/list', query)
   return data.filter(({ symbolId }: { symbolId: string }) => symbolId === gold).length
 }
-/** From now on the page's seconds pass when the test says so, too. When fingers came down stays real. */
-async function holdClock() {
-  await chart.page.evaluate(() => Object.assign(window, { realNow: performance.now.bind(performance) }))
-  await chart.page.clock.install({ time: standin.clock.now() })
-  await chart.page.evaluate(() => Object.assign(performance, { now: Object(window).realNow }))
+/**
+ * The page's seconds also pass when the test says so; when fingers came down stays real. This must stand before the page
+ * opens: a clock that is put into a running page shows 1970 for a moment, and what is sent then is refused.
+ */
+async function letTimePass(context: BrowserContext): Promise<void> {
+  await context.addInitScript(() => Object.assign(window, { realNow: performance.now.bind(performance) }))
+  await context.clock.install()
+  await context.addInitScript(() => Object.assign(performance, { now: Object(window).realNow }))
 }
 const pass = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
 const change = ({ id, bindId, token }: Account) =>
@@ -60,7 +65,6 @@ async function isKnownToHaveFailed(before: readonly number[] = []) {
 
 /** The order is carried out, and the page gets neither its answer nor a push. Gives the account so many positions. */
 async function buyUnheard(count: number): Promise<void> {
-  await holdClock()
   standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
   standin.control.cut({ socket: 'quote' })
   await chart.tapSeen(buy())
@@ -115,7 +119,6 @@ test('an order without answer and push is found, also when another account has h
 })
 
 test('an order that never arrived fails after a minute, and no sooner than the orders can be seen', async () => {
-  await holdClock()
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
   await chart.tapSeen(buy())
   await pass(50)
@@ -174,7 +177,6 @@ test('an order on a dead line goes out within a minute or never, and its account
     await line
     await route.continue()
   })
-  await holdClock()
   await chart.tapSeen(buy())
   await pass(5)
   await change(next)
@@ -229,7 +231,6 @@ test('an order that never arrived isn’t taken for the one before, which the la
   await expect.poll(() => told).toEqual([0])
   standin.control.fail({ path: '/trade/order/list', status: 503 })
   await restart()
-  await holdClock()
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
   await chart.tapSeen(buy())
   await pass(5)
@@ -366,7 +367,6 @@ test('a price from an undo step, a saved chart, another account or from before a
 test('the record of the account before decides nothing: the new one is waited for, and not for long', async () => {
   const [live, demo, readOnly] = trader.user!.accounts
   const record = '/account/account'
-  await holdClock()
   await expect.poll(() => buy().isEnabled()).toBe(true)
   standin.control.fail({ path: record, status: 401, times: 1 })
   standin.control.fail({ path: record, status: 503 })

@@ -216,42 +216,46 @@ const showLongHistory = () =>
     webChart_SetMainPanelXOffset(panel, 60_000)
   })
 
-interface LongFrame extends PerformanceEntry {
-  readonly scripts: readonly { readonly duration: number }[]
-}
-
-/** Notes when the page hears of a finger's step, when a picture is done, and what keeps the page from both. */
-const watchSpeed = () =>
+/** Counts for each step of a finger the frames until a picture shows it. */
+const watchPictures = () =>
   page.evaluateHandle(() => {
-    const noted = { steps: [] as number[], pictures: [] as number[], frames: [] as number[], scripts: [] as number[] }
+    const delays: number[] = []
+    let frame = 0
+    let steps: number[] = []
     const ctx: CanvasRenderingContext2D = Object(window).webChartPanelArray[0].offscreenCanvas.getContext('2d')
     ctx.clearRect = (...place) => {
       CanvasRenderingContext2D.prototype.clearRect.apply(ctx, place)
-      queueMicrotask(() => noted.pictures.push(performance.now()))
+      delays.push(...steps.map((step) => frame - step))
+      steps = []
     }
-    document.addEventListener('touchmove', () => noted.steps.push(performance.now()), { capture: true, passive: true })
-    const noteFrame = () => {
-      noted.frames.push(performance.now())
-      requestAnimationFrame(noteFrame)
+    document.addEventListener('touchmove', () => steps.push(frame), { capture: true, passive: true })
+    const countFrame = () => {
+      frame += 1
+      requestAnimationFrame(countFrame)
     }
-    noteFrame()
-    // Frames that take long, as far as scripts are to blame: a test machine without a graphics chip has others as well.
-    new PerformanceObserver((list) => {
-      for (const frame of list.getEntries() as LongFrame[]) {
-        noted.scripts.push(frame.scripts.reduce((sum, { duration }) => sum + duration, 0))
-      }
-    }).observe({ type: 'long-animation-frame' })
-    return noted
+    countFrame()
+    return delays
   })
+
+/** What each call of the page's scripts costs the processor during `act`, ms. A busy machine has them wait, but not work. */
+async function workDuring(act: () => Promise<void>): Promise<number[]> {
+  await browser.startTracing(page, { categories: ['devtools.timeline'] })
+  let trace = ''
+  await act().finally(async () => {
+    trace = String(await browser.stopTracing())
+  })
+  const { traceEvents }: { traceEvents: { name: string; tdur?: number }[] } = JSON.parse(trace)
+  // One that hasn't ended has no time.
+  return traceEvents.flatMap(({ name, tdur }) => (name === 'FunctionCall' && tdur !== undefined ? [tdur / 1000] : []))
+}
 
 /** The value that all but one in a hundred keep to. */
 const worst = (values: readonly number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length * 0.99)]
 
-// A busy machine may steal the time from a run; it doesn't do so from all.
-test('over 20,000 bars the picture keeps up with the fingers', { retry: 4 }, async () => {
+test('over 20,000 bars the picture keeps up with the fingers', async () => {
   await show(1)
   await showLongHistory()
-  const watch = await watchSpeed()
+  const watch = await watchPictures()
   const [left, right] = [
     { x: 60, y: 300 },
     { x: 300, y: 320 },
@@ -260,22 +264,23 @@ test('over 20,000 bars the picture keeps up with the fingers', { retry: 4 }, asy
     { x: 160, y: 300 },
     { x: 200, y: 300 },
   ]
-  const stepCount = () => watch.evaluate(({ steps }) => steps.length)
-  while ((await stepCount()) < 300) {
-    await hand.swipe([left, right, left, right], 400, 50)
-    await hand.swipe([right, left], 120)
-    // The chart coasts.
-    await page.waitForTimeout(700)
-    hand.put(left, right)
-    await hand.move([left, right], [inLeft, inRight], 400)
-    await hand.move([inLeft, inRight], [left, right], 400)
-    await hand.lift()
-  }
-  const { steps, pictures, frames, scripts } = await watch.jsonValue()
-  const delays = steps.map((step) => pictures.find((picture) => picture >= step)! - step)
-  const frameTimes = frames.slice(1).map((frame, i) => frame - frames[i])
-  expect(worst(delays)).toBeLessThanOrEqual(25 + worst(frameTimes))
-  expect(scripts.filter((time) => time > 50)).toEqual([])
+  const work = await workDuring(async () => {
+    for (let round = 0; round < 3; round++) {
+      await hand.swipe([left, right, left, right], 400, 50)
+      await hand.swipe([right, left], 120)
+      // The chart coasts.
+      await page.waitForTimeout(700)
+      hand.put(left, right)
+      await hand.move([left, right], [inLeft, inRight], 400)
+      await hand.move([inLeft, inRight], [left, right], 400)
+      await hand.lift()
+    }
+  })
+  const delays = await watch.jsonValue()
+  expect(worst(delays)).toBeLessThanOrEqual(1)
+  // Half a frame, and what nobody takes for a halt.
+  expect(worst(work)).toBeLessThan(8)
+  expect(Math.max(...work)).toBeLessThan(50)
 })
 
 test('a price scale set by hand shows the same prices in full screen and on a turned phone', async () => {

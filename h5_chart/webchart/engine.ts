@@ -63,12 +63,11 @@ export { webChart_addPoints } from './panels/historyPages'
 export { movePanelBorder, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_HasLoadFailed, webChart_ShowLoading, webChart_ShowNoData } from './panels/overlays'
-export { webChart_initPanelParamConfig } from './panels/panelParam'
+export { type PanelStyle, viewFields, webChart_initPanelParamConfig } from './panels/panelParam'
 export { loadEnginePictures } from './panels/pictures'
 export { putScaleBack, scaleOf } from './panels/priceScales'
 export { webChart_InitDraw } from './panels/restoreObjects'
 export {
-  type PanelStyle,
   readPanelFields,
   readTemplateLook,
   webChart_GetPanelStyle,
@@ -187,7 +186,6 @@ export {
   PeriodList,
 } from './vocabulary/indexRows/shared'
 export { page } from './vocabulary/page'
-export { viewFields } from './vocabulary/panelFields'
 export { isIOS, isIosEnv } from './vocabulary/platform'
 export { primaryColor } from './vocabulary/primaryColor'
 export { getDrawObjTotalPointNum, isBrushStroke, tickDisabledTools } from './vocabulary/toolFacts'

@@ -32,7 +32,6 @@ export {
 } from './vocabulary/interfacePictures'
 export { isIOS, isIosEnv, webchart_emoji_base_url } from './vocabulary/platform'
 export { applyToEnum } from './vocabulary/priceSource'
-export { notNeedSyncKey } from './vocabulary/panelFields'
 export { primaryColor } from './vocabulary/primaryColor'
 export {
   webchart_getChartLangStr, webchart_orderType_label, webchart_orderType_map, webchart_stop_calculation,
@@ -224,7 +223,7 @@ export { webChart_addPoints } from './panels/historyPages'
 export { createAssistPanel, createYAxisPanel, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_ShowLoading, webChart_ShowNoData, webChart_ShowSource } from './panels/overlays'
-export { webChart_initPanelParamConfig } from './panels/panelParam'
+export { notNeedSyncKey, webChart_initPanelParamConfig } from './panels/panelParam'
 export { tailorImg } from './panels/pictures'
 export { webChart_InitDraw } from './panels/restoreObjects'
 export { webChart_ScrollToNewKLine } from './panels/scrollToNew'

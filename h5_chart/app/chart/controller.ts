@@ -31,8 +31,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   const profiles = useProfileLoaders()
   const { loadOlder, loadNewer } = usePagesAtEdges(getStockData)
   const { createPanelParam } = useOpening(getStockData)
-  const { clearDataLoadNew, refreshData } = useNewestBars(getStockData)
-  const { changeStock, changeAdjustment, reloadData } = useSymbolChange(clearDataLoadNew, replayReloadData)
+  const { clearDataLoadNew, reloadBars } = useNewestBars(getStockData)
+  const { changeStock, changeAdjustment, reloadSymbolAndBars } = useSymbolChange(clearDataLoadNew, replayReloadData)
   const { changePeriod } = usePeriodChange(getStockData, clearDataLoadNew)
   const { kLineJump } = useJump(getStockData)
 
@@ -74,7 +74,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       chart.crossOn = Boolean(isOn)
     },
     [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => chart.noteMoving(Boolean(isMoving)),
-    [webChart_msgType.RELOAD_DATA]: () => unlessFailed(reloadData()),
+    [webChart_msgType.RELOAD_DATA]: () => unlessFailed(reloadSymbolAndBars()),
     [webChart_msgType.TOGGLE_FULL_SCREEN]: (fullType) => toggleFullScreen(Number(fullType)),
     [webChart_msgType.CALC_DRAWOBJ_ITEM]: (request) => {
       profiles.getVolDistInfo(request as RangeRequest)
@@ -91,8 +91,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     onChartMsg,
     createPanelParam,
     clearDataLoadNew,
-    refreshData,
-    reloadData,
+    reloadBars,
+    reloadSymbolAndBars,
     changeStock,
     changeAdjustment,
     kLineJump,

@@ -5,7 +5,7 @@ import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { useChartStore } from '../stores/chart'
 import { clearBars, Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
-import { placeView, plotWidth } from './view'
+import { barsWidth, placeView } from './view'
 
 export function useJump(getStockData: GetStockData) {
   const chart = useChartStore()
@@ -19,7 +19,7 @@ export function useJump(getStockData: GetStockData) {
       (stage) => {
         if (stage === 'front') clearBars()
         else {
-          placeView((panel) => -plotWidth(panel) / 2)
+          placeView((panel) => -barsWidth(panel) / 2)
           flash()
         }
       },
@@ -32,7 +32,7 @@ export function useJump(getStockData: GetStockData) {
           return
         }
         placeView((panel) => {
-          const newest = bars.length - plotWidth(panel) / 2 / panel.wItem
+          const newest = bars.length - barsWidth(panel) / 2 / panel.wItem
           return newest * panel.wItem - panel.wItem / 2
         })
         flash()

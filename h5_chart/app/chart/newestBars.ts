@@ -25,7 +25,7 @@ export function useNewestBars(getStockData: GetStockData) {
   }
 
   /** What is on the screen stays until the new page is there; when none comes, the trader is told, and it is tried again. */
-  async function refreshData(failures = 0): Promise<void> {
+  async function reloadBars(failures = 0): Promise<void> {
     const panel = currentPanel()
     const { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, newFinish, dataCount, newestTime } =
       panelData
@@ -57,11 +57,11 @@ export function useNewestBars(getStockData: GetStockData) {
         // Another symbol or period has moved the cursor.
         if (currentPanel() !== panel || panelData.newestTime !== newestTime) return
         if (panelData.loading) setTimeout(tryAgain, retryDelay(0))
-        else refreshData(failures + 1)
+        else reloadBars(failures + 1)
       }
       setTimeout(tryAgain, retryDelay(failures))
     }
   }
 
-  return { clearDataLoadNew, refreshData }
+  return { clearDataLoadNew, reloadBars }
 }

@@ -5,7 +5,7 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { PeriodChangeMode } from '../tables/chartSettings'
 import { clearBars, Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import type { ClearDataLoadNew } from './newestBars'
-import { placeView, plotWidth } from './view'
+import { barsWidth, placeView } from './view'
 
 export function usePeriodChange(getStockData: GetStockData, clearDataLoadNew: ClearDataLoadNew) {
   const chart = useChartStore()
@@ -39,7 +39,7 @@ export function usePeriodChange(getStockData: GetStockData, clearDataLoadNew: Cl
       else {
         const index = Math.min(findBarIndexByTime(bars, left), bars.length - 1)
         // Not quite to the edge of its slot, or the bar before it would count as the view's first.
-        placeView((panel) => (index + 0.4) * panel.wItem - plotWidth(panel))
+        placeView((panel) => (index + 0.4) * panel.wItem - barsWidth(panel))
       }
     })
     unlessFailed(fromLeft)

@@ -24,7 +24,7 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { symbolOf } from '../stores/savedCharts/changeTimes'
+import { objectsOf, symbolOf } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
 import { unlessFailed } from './historyLoader'
@@ -83,7 +83,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
 
   /** Shows what another device made of the chart on show. */
   function applyRecord(record: SyncRecord): void {
-    const { name, drawList } = record
+    const { name } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
     const before = chart.shownVersion
@@ -99,7 +99,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // of its cells.
     Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...fieldsOf(record) }, [...viewFields, ...ownFields]))
     followPanel(panel)
-    const hasNewObjects = takeArrivedObjects(name, drawList, before?.drawList)
+    const hasNewObjects = takeArrivedObjects(name, objectsOf(record), before && objectsOf(before))
     chart.noteOpened(record)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)

@@ -68,7 +68,7 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
   }
 
   /** Asks for symbol and bars once more, after something failed. */
-  async function reloadData(): Promise<void> {
+  async function reloadSymbolAndBars(): Promise<void> {
     if (useReplayStore().isReplay) {
       replayReloadData()
       return
@@ -78,5 +78,5 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
     await clearDataLoadNew()
   }
 
-  return { changeStock, changeAdjustment, reloadData }
+  return { changeStock, changeAdjustment, reloadSymbolAndBars }
 }

@@ -2,8 +2,8 @@
 import { type _PanelParam, webChart_refresh_now, webChart_SetMainPanelXOffset } from '../../webchart/engine'
 import { currentPanel } from '../stores/chart'
 
-/** Width of the area in which bars are drawn. */
-export const plotWidth = ({ width, y_axis }: _PanelParam): number => width - y_axis.width
+/** Width of the place for bars. They leave that of the price axis free also while it is hidden, and the plot is wider. */
+export const barsWidth = ({ width, y_axis }: _PanelParam): number => width - y_axis.width
 
 /** Keeps the visible bars where they are after newer ones have been put in front. */
 export const keepPlace = (panel: _PanelParam, growth: number): void =>

@@ -4,6 +4,7 @@ import { atRest } from '../objects/passing'
 import { selectObject } from '../objects/selection'
 import { _drawObjArray, panelPointsMap } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
+import type { DrawObj } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
@@ -17,6 +18,10 @@ beforeAll(() => {
   startChartPage()
 })
 afterEach(clearCharts)
+
+const byName = (objects: readonly DrawObj[]) => new Map(objects.map((obj) => [obj.name, obj]))
+const arrive = (objects: readonly DrawObj[], before: readonly DrawObj[] = []) =>
+  takeArrivedObjects('A', byName(objects), byName(before))
 
 test('what arrives changes what is different, and leaves selection and panel heights', () => {
   const main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
@@ -37,21 +42,21 @@ test('what arrives changes what is different, and leaves selection and panel hei
   for (const obj of [kept, moved]) selectObject(obj)
 
   saved[2].points[0].yPrice = 25
-  expect(takeArrivedObjects('A', saved)).toBe(true)
+  expect(arrive(saved)).toBe(true)
   const shown = [rsi, kept, moved, deleted, added].map(({ name }) => webChart_GetObjByName(name))
   expect([shown[0] === rsi, shown[1] === kept, shown[3]]).toEqual([true, true, undefined])
   expect(shown[2]).toMatchObject({ status: webChart_DrawObjStatus.be_selected, points: [{ yPrice: 25 }] })
   expect([shown[4]?.points[0].yPrice, main.child[0].height]).toEqual([40, height])
-  expect(takeArrivedObjects('A', saved), 'once more').toBe(false)
+  expect(arrive(saved), 'once more').toBe(false)
   kept.lineColor = '#123456'
-  expect(takeArrivedObjects('A', saved, structuredClone(saved)), 'under an open sheet').toBe(false)
+  expect(arrive(saved, structuredClone(saved)), 'under an open sheet').toBe(false)
 
   saved[0].strandOption.option[0].value = 5
-  expect(takeArrivedObjects('A', saved)).toBe(true)
+  expect(arrive(saved)).toBe(true)
   expect(webChart_GetObjByName(rsi.name)?.strandOption.option[0].value).toBe(5)
   expect(main.child.map((panel) => panel.height)).toEqual([height])
 
-  expect(takeArrivedObjects('A', saved.slice(1))).toBe(true)
+  expect(arrive(saved.slice(1))).toBe(true)
   expect(main.child, 'a panel goes with its indicator').toEqual([])
 })
 
@@ -62,8 +67,8 @@ test('a panel that comes back from another device stands in its place', () => {
   const both = _drawObjArray.map(atRest)
   const panels = main.child.map(({ name }) => name)
   const placed = () => [main.child.map(({ name }) => name), _drawObjArray.map(({ draw_where }) => draw_where)]
-  takeArrivedObjects('A', both.slice(1))
+  arrive(both.slice(1))
   expect(placed()).toEqual([[panels[1]], [panels[1]]])
-  takeArrivedObjects('A', both)
+  arrive(both)
   expect(placed()).toEqual([panels, panels])
 })

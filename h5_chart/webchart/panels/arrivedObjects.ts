@@ -13,28 +13,23 @@ import { removeObject, webChart_DeleteDrawIndex } from './deletion'
 import { stackPanels, webChart_LayoutPanel } from './layout'
 import { webChart_InitDraw } from './restoreObjects'
 
-type Objects = readonly DrawObj[] | undefined
-
-/** A damaged list may have holes, or be none; an older one may have an object twice. */
-const namesIn = (list: Objects): ReadonlyMap<string, DrawObj> =>
-  new Map((Array.isArray(list) ? list : []).filter(Boolean).map((obj) => [obj.name, obj]))
+/** By their names. */
+type Objects = ReadonlyMap<string, DrawObj>
 
 /**
  * `before` is what both devices had: what the other one has left as it was keeps what an open sheet is trying on it here. Tells
  * whether anything has changed.
  */
-export function takeArrivedObjects(mainPanelName: string, list: Objects, before?: Objects): boolean {
-  const byName = namesIn(list)
-  const known = namesIn(before)
-  const arrived = [...byName.values()]
+export function takeArrivedObjects(mainPanelName: string, objects: Objects, before?: Objects): boolean {
+  const arrived = [...objects.values()]
   const shown = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
     ({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
   )
   const staying = new Set<string>()
   const leaving: DrawObj[] = []
   for (const obj of shown) {
-    const other = byName.get(obj.name)
-    if (other && [obj, known.get(obj.name)].some((own) => own && isSameObject(own, other))) staying.add(obj.name)
+    const other = objects.get(obj.name)
+    if (other && [obj, before?.get(obj.name)].some((own) => own && isSameObject(own, other))) staying.add(obj.name)
     else leaving.push(obj)
   }
   const coming = arrived.filter(({ name }) => !staying.has(name))
@@ -44,7 +39,7 @@ export function takeArrivedObjects(mainPanelName: string, list: Objects, before?
   // The page's bar for a selected drawing would change one that isn't there any more.
   if (selected.length > 0) webChartUnselectedAll()
   const hasPlace = ({ name, draw_where, y_control }: DrawObj) => {
-    const other = byName.get(name)
+    const other = objects.get(name)
     return other?.draw_where === draw_where && other.y_control === y_control
   }
   // Panels and price axes come and go with their indicators.

@@ -1,4 +1,7 @@
-/** The record of a panel, and its defaults. */
+/**
+ * The record of a panel. Its fields stand with their first values, in groups that say what becomes of them: the lists by which
+ * charts and templates are saved follow.
+ */
 import type { _PanelParam, LineStyle, XAxis, YAxis } from '../state/records'
 import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import {
@@ -58,70 +61,31 @@ function priceAxis(): YAxis {
 
 const line = (lineColor: string, lineStyle: number, lineWidth = 1): LineStyle => ({ lineWidth, lineColor, lineStyle })
 
-export function panelDefaults(name: string): Omit<_PanelParam, ElementField> {
-  const { cross_line_color, cross_line_width, buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
-  const { wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(defaultRateLevel)
-  return {
-    name,
+type Fields = Partial<_PanelParam>
+
+/** Of the moment: neither saved charts nor templates have its place, its scroll, its locks and what is worked out anew. */
+const ofMoment = () =>
+  ({
     cur_utc: 8,
     xOffset: webchart_default_offsetX,
     xOffset_prev: webchart_default_offsetX,
+    yOffset: 0,
+    yOffset_prev: 0,
     x: 0,
     y: 0,
     relativeX: 0,
     relativeY: 0,
     width: 0,
     height: 0,
-    rateLevel: defaultRateLevel,
-    period: 'H1',
-    wItem,
-    wItemRect,
-    hItemFixed: 35,
-    vItemFixed: 10,
-    gird_color: '#97989a',
-    gird_width: 1,
-    gird_line_style: webChart_line_type.dashed,
-    gird_line_item_width: 3,
-    gird_line_item_distance: 3,
-    k_line_type: webChart_KLineType.CANDLESTICKS,
-    num_per_page: 500,
-    first_element_idx: 0,
-    last_element_idx: 0,
     child: [],
-    belong: '',
-    _yCurTopPixel: 0,
-    _yCurTopValue: 0,
-    adjustment: adjustment.NONE,
     draw_edit_lock: false,
     hide_type: drawHideType.NONE,
     magnet_type: magnetType.NONE,
     continuousDraw: false,
     zoomInList: [],
-    kLineEvent: [0, 1, 2, 3, 4],
     x_axis: timeAxis(),
     y_axis: priceAxis(),
-    axisXY_rightBottom_cross_visibility: true,
-    calendar_visibility: false,
-    timeDivisionLine_visibility: false,
-    volume_visibility: false,
-    coodGrid_visibility: true,
-    buyPriceLine_visibility: false,
-    sellPriceLine_visibility: false,
-    newPrice_visibility: true,
-    kLine_finish_time_visibility: true,
-    timeDivisionLineStyle: { lineWidth: 1, lineStyle: webChart_LineType.DASHED },
     _y_scale_ratio: 1,
-    _crossLine: line(cross_line_color, webChart_LineType.DASHED, cross_line_width),
-    _open_position: line('#07a962', webChart_LineType.DOTTED),
-    _stop_profit_position: line('#FF7660', webChart_LineType.DOTTED),
-    _stop_loss_position: line('#FF7660', webChart_LineType.DOTTED),
-    _buyPrice_line: { ...buyPrice_line },
-    _sellPrice_line: { ...sellPrice_line },
-    _closePrice_line: { ...closePrice_line },
-    _rise_and_fall_visibility: true,
-    _position_information_visibility: true,
-    _history_trade_visibility: false,
-    _themeOption: webchart_kLine_theme_options(0),
     _newPrice_obj: {},
     trading_session: {
       ori_array: [],
@@ -136,17 +100,110 @@ export function panelDefaults(name: string): Omit<_PanelParam, ElementField> {
     idx0_timestamp: 0,
     x_stand_idx0: 0,
     x_stand_array: [],
+  }) satisfies Fields
+
+/** The zoom is of the moment, too, but templates bring it along. */
+const zoom = () => {
+  const { wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(defaultRateLevel)
+  return { rateLevel: defaultRateLevel, wItem, wItemRect } satisfies Fields
+}
+
+/** The view that a saved chart was last seen in. Each device has its own. */
+const view = () => ({ first_element_idx: 0, last_element_idx: 0, _yCurTopPixel: 0, _yCurTopValue: 0 }) satisfies Fields
+
+/** What templates have of the view. */
+const viewInTemplates = () => ({ vItemFixed: 10, axisXY_rightBottom_cross_visibility: true }) satisfies Fields
+
+/** The look: saved charts and templates have it. */
+const look = () => {
+  const { cross_line_color, cross_line_width, buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
+  return {
+    hItemFixed: 35,
+    k_line_type: webChart_KLineType.CANDLESTICKS,
+    calendar_visibility: false,
+    timeDivisionLine_visibility: false,
+    volume_visibility: false,
+    coodGrid_visibility: true,
+    buyPriceLine_visibility: false,
+    sellPriceLine_visibility: false,
+    newPrice_visibility: true,
+    kLine_finish_time_visibility: true,
+    timeDivisionLineStyle: { lineWidth: 1, lineStyle: webChart_LineType.DASHED },
+    _crossLine: line(cross_line_color, webChart_LineType.DASHED, cross_line_width),
+    _open_position: line('#07a962', webChart_LineType.DOTTED),
+    _stop_profit_position: line('#FF7660', webChart_LineType.DOTTED),
+    _stop_loss_position: line('#FF7660', webChart_LineType.DOTTED),
+    _buyPrice_line: { ...buyPrice_line },
+    _sellPrice_line: { ...sellPrice_line },
+    _closePrice_line: { ...closePrice_line },
+    _rise_and_fall_visibility: true,
+    _position_information_visibility: true,
+    _history_trade_visibility: false,
+    _themeOption: webchart_kLine_theme_options(0),
+  } satisfies Fields
+}
+
+/** The chart itself: saved charts have it, templates don't. */
+const ofChart = (name: string) => {
+  const { buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
+  return {
+    name,
+    belong: '',
+    panel_type: webChartPanelType.main,
+    period: 'H1',
+    adjustment: adjustment.NONE,
+    num_per_page: 500,
+    kLineEvent: [0, 1, 2, 3, 4],
+    gird_color: '#97989a',
+    gird_width: 1,
+    gird_line_style: webChart_line_type.dashed,
+    gird_line_item_width: 3,
+    gird_line_item_distance: 3,
     _tick_buyPrice_line: { ...buyPrice_line },
     _tick_sellPrice_line: { ...sellPrice_line },
     _tick_closePrice_line: { ...closePrice_line },
     tickBuyPriceLine_visibility: true,
     tickSellPriceLine_visibility: true,
     tickClosePriceLine_visibility: true,
-    panel_type: webChartPanelType.main,
-    yOffset: 0,
-    yOffset_prev: 0,
-  }
+  } satisfies Fields
 }
+
+const inTemplates = () => ({ ...zoom(), ...viewInTemplates(), ...look() })
+
+export const panelDefaults = (name: string): Omit<_PanelParam, ElementField> => ({
+  ...ofMoment(),
+  ...view(),
+  ...inTemplates(),
+  ...ofChart(name),
+})
+
+/** What a saved chart leaves out. The fields that are named here have no first value. */
+export const notNeedSyncKey: readonly string[] = [
+  ...Object.keys({ ...ofMoment(), ...zoom() }),
+  'offscreenCanvas',
+  'canvasWrap',
+  'parentBoxCoverCanvas',
+  'isReplay',
+  '_load_one_line_time_s',
+  '_fixedOrderId',
+  '_fixedOrderId_x',
+  '_fixedOrderId_focusRect_panelName',
+  '_fixedOrderId_focus',
+]
+
+/** What a saved chart tells of the view, and each device has for itself. */
+export const viewFields: readonly string[] = [
+  ...Object.keys({ ...view(), ...viewInTemplates() }),
+  '_yCurBottomPixel',
+  '_yCurBottomValue',
+  '_yMaxPrice',
+  '_yMinPrice',
+]
+
+export type PanelStyle = Pick<_PanelParam, keyof ReturnType<typeof inTemplates>>
+
+/** What templates have of a chart. */
+export const styleFields = Object.keys(inTemplates()) as (keyof PanelStyle)[]
 
 /**
  * A new record: the defaults with `data` laid over them, nested records replaced whole. Whatever the data say, a new panel

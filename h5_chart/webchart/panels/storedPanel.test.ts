@@ -2,8 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChartPanelType } from '../vocabulary/enumerations'
-import { notNeedSyncKey } from '../vocabulary/panelFields'
-import { webChart_initPanelParamConfig } from './panelParam'
+import { notNeedSyncKey, webChart_initPanelParamConfig } from './panelParam'
 import { readTemplateLook, webChart_GetPanelSyncInfo } from './storedPanel'
 
 afterEach(clearCharts)

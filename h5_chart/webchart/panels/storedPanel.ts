@@ -5,9 +5,8 @@ import type { _PanelParam } from '../state/records'
 import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { adjustment, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
-import { notNeedSyncKey } from '../vocabulary/panelFields'
 import { existing } from './changes'
-import { panelDefaults } from './panelParam'
+import { notNeedSyncKey, type PanelStyle, panelDefaults, styleFields } from './panelParam'
 import { type Checks, isWithin, readFields } from './storedFields'
 import { inPageColours } from './theme'
 
@@ -45,38 +44,6 @@ export function readTemplateLook(name: string, stored: Partial<PanelStyle> = {})
   const { vItemFixed, ...look }: Partial<PanelStyle> = readPanelFields(name, { ...stored })
   return inPageColours(look)
 }
-
-const styleFields = [
-  'rateLevel',
-  'wItem',
-  'wItemRect',
-  'hItemFixed',
-  'vItemFixed',
-  'k_line_type',
-  'axisXY_rightBottom_cross_visibility',
-  'calendar_visibility',
-  'timeDivisionLine_visibility',
-  'volume_visibility',
-  'coodGrid_visibility',
-  'buyPriceLine_visibility',
-  'sellPriceLine_visibility',
-  'newPrice_visibility',
-  'kLine_finish_time_visibility',
-  'timeDivisionLineStyle',
-  '_crossLine',
-  '_open_position',
-  '_stop_profit_position',
-  '_stop_loss_position',
-  '_buyPrice_line',
-  '_sellPrice_line',
-  '_closePrice_line',
-  '_rise_and_fall_visibility',
-  '_position_information_visibility',
-  '_history_trade_visibility',
-  '_themeOption',
-] as const satisfies readonly (keyof _PanelParam)[]
-
-export type PanelStyle = Pick<_PanelParam, (typeof styleFields)[number]>
 
 /** The look of a chart, for templates. Its line styles and theme are the panel's own records: copy what you keep. */
 export function webChart_GetPanelStyle(panelName: string): PanelStyle {

@@ -1,10 +1,11 @@
 /** The arc: a chord between two points, bent as far as the third is away from it. */
 import { drawToolModules } from '../objects/kinds'
+import { middleOf } from '../paint/geometry'
 import { keyPointSize } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { controlThrough, curvePath, isNearCurve } from './shared/bezier'
-import { distanceAcross, figureTool, middleOf, stepAcross, unfinished } from './shared/figures'
+import { distanceAcross, figureTool, stepAcross, unfinished } from './shared/figures'
 
 /** The top of the arc, over the middle of its chord. */
 export function apexOf([p1, p2, p3]: readonly Point[]): Point {

@@ -36,7 +36,7 @@ export const sharing = 'share'
 export const thingOf = (name: string): string => (symbolFields.includes(name) ? symbol : name)
 export const isSetting = (name: string) => name === sharing || name.startsWith(panelField(''))
 
-/** A damaged list may have holes, or be none. */
+/** A damaged list may have holes, or be none; an older one may have an object twice. */
 export const objectsOf = ({ drawList }: Pick<SyncRecord, 'drawList'>) =>
   new Map((Array.isArray(drawList) ? drawList : []).filter(Boolean).map((obj) => [obj.name, obj]))
 

@@ -10,7 +10,7 @@ import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { useExchange } from './exchange'
 import { type ServedList, servedIn } from './servedCharts'
 
-vi.mock('../../../webchart/engine', () => import('../../../webchart/vocabulary/panelFields'))
+vi.mock('../../../webchart/engine', () => import('../../../webchart/panels/panelParam'))
 // Only the line fails here.
 vi.mock('../../net/client', () => ({ isUnanswered: () => true, leavesOpen: () => true }))
 vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))

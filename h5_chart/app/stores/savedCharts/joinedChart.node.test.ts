@@ -3,7 +3,7 @@ import type { SyncRecord } from '../../records'
 import { changedChart } from './changeTimes'
 import { joinCharts } from './joinedChart'
 
-vi.mock('../../../webchart/engine', () => import('../../../webchart/vocabulary/panelFields'))
+vi.mock('../../../webchart/engine', () => import('../../../webchart/panels/panelParam'))
 
 /** Objects by their names, and what each says; those below the bars name their panel. */
 type Objects = Record<string, string | { belong?: string; draw_where?: string }>

@@ -98,8 +98,6 @@ export const unfinished = (points: readonly Point[]): Figure => ({
   isOnOutline: () => false,
 })
 
-export const middleOf = (p: Point, q: Point): Point => ({ x: (p.x + q.x) / 2, y: (p.y + q.y) / 2 })
-
 /** A step of length 1 across the line through two points, to the right. Points that lie on each other count as upright. */
 export function stepAcross(p: Point, q: Point): Point {
   const [dx, dy] = [q.x - p.x, q.y - p.y]
