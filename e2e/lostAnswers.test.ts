@@ -150,7 +150,6 @@ test('an answer without an order’s number tells of none: the order is looked f
   await chart.emit('closePopup')
   await result.waitFor({ state: 'detached' })
 
-  await holdClock()
   await answerWith({}, '**/trade/order', 1)
   await chart.tapSeen(buy())
   await pass(50)
