@@ -229,6 +229,34 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await expect.poll(liveChart).toEqual(before)
 })
 
+test('on a small turned phone a long name leaves each key of a replay its width, and another speed moves none', async () => {
+  const [user] = users
+  const visit = { lang: 'fr', user, account: user.accounts[0], more: { fullType: '2' } }
+  chart = await ChartPage.open(browser, standin, { ...visit, symbolId: '5802' })
+  const { page } = chart
+  await page.setViewportSize({ width: 568, height: 320 })
+  await chart.hasBars()
+  await chart.askScreen('toReplay')
+  await page.locator('.replay-tool .now:enabled').waitFor()
+  const keys = () =>
+    page.locator('.replay-tool > :not(.symbol, .wide)').evaluateAll((elements) =>
+      elements.map((element) => {
+        const { left, width } = element.getBoundingClientRect()
+        return { left, width }
+      }),
+    )
+  const before = await keys()
+  expect(before).toHaveLength(9)
+  for (const { width } of before) expect(width).toBeGreaterThanOrEqual(36)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(568)
+
+  const speed = page.locator('.replay-tool .speed')
+  await speed.tap()
+  await page.locator('.option', { hasText: '0.5x' }).tap()
+  await expect.poll(() => speed.innerText()).toBe('0.5x')
+  expect(await keys()).toEqual(before)
+})
+
 test('a finger trains on what the service picks, after a look at a test, too, and finds the result in the statistics', async () => {
   const { page } = chart
   const tool = page.locator('.replay-tool')
