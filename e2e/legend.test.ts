@@ -1,7 +1,7 @@
 /** The legend over the chart, under a trader's finger. */
 import { beforeEach, expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
-import { ChartPage } from './chartPage'
+import { ChartPage, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -87,6 +87,14 @@ test('on a turned phone the legend keeps to its panel, its arrow brings the othe
     await chart.tapSeen(page.locator('.legend .fold'))
     await expect.poll(shown).toEqual(next)
   }
+
+  // All of them stay through a drawing, until there is another indicator.
+  await page.locator('.legend .fold').tap()
+  await takeTool(page, T.HORIZONTAL_LINE)
+  await hand.tap({ x: 250, y: 90 })
+  await expect.poll(shown).toEqual([''])
+  await hand.tap({ x: 300, y: 50 })
+  await expect.poll(shown).toEqual([...onMain, ''])
 
   const highest = await page.evaluate(() => {
     const { webChartPanelArray, getYaxisValue } = Object(window)
