@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
+import { readSettings } from '../standin/settings'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage, gold } from './chartPage'
@@ -238,17 +239,29 @@ test.each([
   ])
 })
 
-test('testers see the console on the phone when they ask for it', async () => {
-  const chart = await ChartPage.open(browser, standin)
-  const shown = chart.page.locator('#debug-console')
+test('testers see the console on the phone when they ask for it, and reach the field that hides it', async () => {
+  const { page } = await ChartPage.open(browser, standin)
+  await page.setViewportSize({ width: 320, height: 568 })
+  const shown = page.locator('#debug-console')
   expect(await shown.isVisible()).toBe(false)
-  await chart.page.evaluate(() => {
-    Object(window).debugConsole.show()
-    console.warn('<b>late</b>', { line: 2 })
-  })
+  const type = async (code: string) => {
+    await page.locator('.quick-bar .more').tap()
+    await page.locator('.sheet-foot button').tap()
+    const field = page.locator('.sheet .field input')
+    await field.tap()
+    await field.fill(code)
+    await expect.poll(() => field.inputValue()).toBe('')
+    await page.evaluate(() => Object(window).eventBus.emit('closePopup'))
+    await page.locator('.sheet').first().waitFor({ state: 'detached' })
+  }
+  const { consoleShowCode, consoleHideCode } = readSettings()
+  await type(consoleShowCode)
+  await page.evaluate(() => console.warn('<b>late</b>', { line: 2 }))
   const text = await shown.innerText()
   expect(text).toMatch(/^version:/)
   expect(text).toContain('<b>late</b> {"line":2}')
+  await type(consoleHideCode)
+  expect(await shown.isVisible()).toBe(false)
 })
 
 test('what a host says as soon as the page has loaded is done in its order, also when the database is silent', async () => {
