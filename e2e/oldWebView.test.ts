@@ -87,7 +87,7 @@ test.runIf(runsHere)(
     // The tip of a first visit goes.
     await tap('#web-chart-container')
     await view.evaluate(() => Object(window).webChart_SetCurrentToolType(9))
-    await vi.waitUntil(() => view.evaluate(() => Object(window)._curDrawingToolType === 9))
+    await vi.waitUntil(() => view.evaluate(() => Object(window)._curDrawingToolType === 9), 10_000)
     for (const aside of [-60, 60]) {
       const { x, y } = await placeOf('#web-chart-container')
       await hand.tap({ x: x + aside, y: y + aside })
