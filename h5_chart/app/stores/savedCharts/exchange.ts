@@ -97,11 +97,11 @@ export function useExchange(around: Surroundings) {
   }
 
   /** What the server has otherwise; of a user without Sync the shared charts alone. The answer for one tells its address. */
-  function nextToSend(): readonly SyncRecord[] {
+  function nextToSend(sent: ReadonlySet<SyncRecord>): readonly SyncRecord[] {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.served.get(name)
-      if (known === updateTime || around.isHeldBack(record)) return false
+      if (known === updateTime || sent.has(record) || around.isHeldBack(record)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
     })
@@ -162,15 +162,18 @@ export function useExchange(around: Surroundings) {
    */
   function trySending(): Promise<void> {
     const own = talk
+    // What counts as missing there right after it has arrived would go up without end.
+    const sent = new Set<SyncRecord>()
     return inTurn(async () => {
       try {
         for (;;) {
-          if (!isListKnown() && nextToSend().length > 0) own.listedOn = undefined
+          if (!isListKnown() && nextToSend(sent).length > 0) own.listedOn = undefined
           // Somebody may want a newer one by the time it comes.
           while (talk === own && own.listedOn === undefined) await askForList()
-          const next = nextToSend()
+          const next = nextToSend(sent)
           if (talk !== own || next.length === 0) return
           await upload(next)
+          for (const record of next) sent.add(record)
         }
       } catch (error) {
         // The push connection may be as dead.

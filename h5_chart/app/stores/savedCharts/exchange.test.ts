@@ -1,0 +1,25 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { reactive, ref } from 'vue'
+import { quotesApi } from '../../net/quotesApi'
+import type { SyncRecord } from '../../records'
+import { FullType } from '../../tables/chartSettings'
+import { useMainStore } from '../main'
+import { useUserCharts } from './userCharts'
+
+test('a chart without a time goes up once, and holds up no deletion', async () => {
+  setActivePinia(createPinia())
+  const damaged = { name: 'damaged', panelInfo: {}, updateTime: 0 } as SyncRecord
+  vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
+  const remove = vi.spyOn(quotesApi, 'closeUserChart').mockResolvedValue(undefined)
+  const upload = vi
+    .spyOn(quotesApi, 'syncUserChart')
+    .mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 1, '')))
+  Object.assign(useMainStore(), { uid: '1', token: 't' })
+  const page = reactive(useUserCharts(ref(FullType.NONE)))
+  await page.loadUserCharts()
+  page.setPanelList([damaged])
+  page.exchange.sendChanges()
+  await page.exchange.deleteEverywhere(damaged.name)
+  expect([upload.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1])
+})
