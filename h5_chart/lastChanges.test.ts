@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { joinStorage } from './app/joinedStorage'
-import { removeStorage, writeStorage } from './app/storage'
+import { ensureStorage, readStorage, removeStorage, writeStorage } from './app/storage'
 import { favouriteLists, guest, openFavourites, readFavourites, writeFavourites } from './app/stores/favouriteChanges'
 import { restoreChanges, whenWhole } from './lastChanges'
 
@@ -227,6 +227,32 @@ test('a database that never answers doesn’t fill the local storage, start by s
   expect(Object.values(stored()).join('').length).toBeLessThan(30 * text.length)
   vi.restoreAllMocks()
   await restart({})
+})
+
+test('what found no room before the database answers is later than what that brings back', async () => {
+  ensureStorage()
+  writeStorage('list', [1])
+  writeStorage('setting', { height: 1, colour: 1 })
+  const disk = stored()
+  await pause()
+  writeStorage('list', [2])
+  writeStorage('setting', { height: 1, colour: 2 })
+  await pause()
+  const answer = await silenceDatabase()
+  await restart(disk)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  writeStorage('list', [3])
+  writeStorage('setting', { height: 3, colour: 1 })
+  full.mockRestore()
+  await hear(answer)
+  expect(stored()).toMatchObject({ list: '[2]', setting: '{"height":1,"colour":2}' })
+  const last = { list: [3], setting: { height: 3, colour: 2 } }
+  expect({ list: readStorage('list'), setting: readStorage('setting') }).toEqual(last)
+  writeStorage('another', 1)
+  expect(stored()).toMatchObject({ list: '[3]', setting: JSON.stringify(last.setting) })
 })
 
 test('a guest who comes before the database answers sees no favourites of the user before, who keeps them', async () => {

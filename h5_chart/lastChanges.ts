@@ -110,6 +110,7 @@ const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at)
 
 /** Called when the local storage has something new under a key, or nothing any more. `before` is the text that was there. */
 export async function backUp(key: string, text?: string, before?: string | null): Promise<void> {
+  if (key === chartListKey) return
   if (isBehind) return noteMeanwhile(key, before ?? '')
   const last = timeOfLast()
   const at = Math.max(Date.now(), last + 1)

@@ -17,7 +17,7 @@ import { joinStorage } from './joinedStorage'
 import { loadForSure } from './late'
 import { lazy } from './lazyImages'
 import { loadLanguage, loadLateTexts, t } from './locales/translator'
-import { ensureStorage, writeStorage } from './storage'
+import { ensureStorage, storedText, writeStorage } from './storage'
 import { readDoubts } from './stores/ordersInDoubt'
 import { guardTaps } from './tapGuard'
 import './widgets/numberFields'
@@ -26,6 +26,7 @@ Object.assign(window, {
   t,
   eventBus,
   writeStorage,
+  storedText,
   abledIndexInTick: tickIndicatorTypes,
   disabledDrawInTick: tickDisabledTools,
 })

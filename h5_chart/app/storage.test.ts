@@ -1,6 +1,15 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getUrlQuery } from '../pageAddress'
-import { ensureStorage, getDeviceId, omitKeys, randomHex32, readStorage, writeStorage } from './storage'
+import {
+  ensureStorage,
+  getDeviceId,
+  omitKeys,
+  randomHex32,
+  readStorage,
+  removeStorage,
+  writePart,
+  writeStorage,
+} from './storage'
 
 beforeEach(() => localStorage.clear())
 
@@ -25,13 +34,48 @@ test('what is stored comes back as it was written', () => {
 test.each([
   ['throws', () => expect.fail('forbidden')],
   ['is missing', () => null],
-])('a page whose storage %s goes on, and knows that nothing is kept', (_, get) => {
+])('a page whose storage %s keeps everything itself', (_, get) => {
   const usual = Object.getOwnPropertyDescriptor(window, 'localStorage')!
+  onTestFinished(() => void Object.defineProperty(window, 'localStorage', usual))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   Object.defineProperty(window, 'localStorage', { get, configurable: true })
   ensureStorage()
-  expect([writeStorage('a', 1), readStorage('a')]).toEqual([false, ''])
-  Object.defineProperty(window, 'localStorage', usual)
+  expect([writeStorage('a', 1), readStorage('a')]).toEqual([false, 1])
+  removeStorage('a')
+  expect(readStorage('a')).toBe('')
+})
+
+test('what finds no room is read as it was written, and stored as soon as there is some', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const before = { new: '', list: [1], record: { a: 1, b: 1 }, left: 1, emptied: 1, removed: 1, parted: 'a' }
+  const written = { new: 1, list: [2], record: { a: 2, b: 1 }, left: 2, emptied: 2, removed: 2, parted: 'a whole' }
+  const read = () => Object.fromEntries(Object.keys(written).map((key) => [key, readStorage(key)]))
+  const { new: _, ...stored } = before
+  for (const [key, value] of Object.entries(stored)) writeStorage(key, value)
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  for (const [key, value] of Object.entries(written)) expect(writeStorage(key, value)).toBe(false)
+  expect(writePart('parted', 'a part')).toBe(false)
+  expect(read()).toEqual(written)
+  full.mockRestore()
+  expect(writePart('parted', 'a part')).toBe(true)
+  expect([localStorage.parted, readStorage('parted')]).toEqual(['a part', 'a whole'])
+
+  // Another page of the app writes later than this one, which then takes some of it back.
+  localStorage.setItem('list', '[3]')
+  localStorage.setItem('record', '{"a":1,"b":3}')
+  localStorage.removeItem('emptied')
+  removeStorage('removed')
+  writeStorage('left', 1)
+  const last = { new: 1, list: [3], record: { a: 2, b: 3 }, left: 1, emptied: '', removed: '', parted: 'a whole' }
+  expect(read()).toEqual(last)
+  const { emptied, removed, ...kept } = last
+  const texts = Object.entries(kept).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  expect({ ...localStorage }).toEqual({ ...Object.fromEntries(texts), lastChange: expect.any(String) })
 })
 
 test('ids: a device keeps its own, file names are always new', () => {

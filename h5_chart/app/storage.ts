@@ -1,10 +1,13 @@
 /** The page's local storage, its device id and small things around plain records. */
 import { ref } from 'vue'
-import { backUp, whenWhole } from '../lastChanges'
+import { backUp, chartListKey, whenWhole } from '../lastChanges'
 import { parseJson } from './net/json'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
 export function ensureStorage(): void {
+  // There may be room by then for what had none.
+  addEventListener('pagehide', storeKept)
+  addEventListener('storage', keepNewer)
   try {
     if (localStorage) return
   } catch {
@@ -13,7 +16,8 @@ export function ensureStorage(): void {
   const setItem = () => {
     throw new DOMException('The page has no storage', 'QuotaExceededError')
   }
-  const value = { getItem: () => null, removeItem() {}, setItem }
+  // Nobody has emptied it: the database keeps its charts.
+  const value = { getItem: () => null, removeItem() {}, setItem, [chartListKey]: '' }
   Object.defineProperty(window, 'localStorage', { value, configurable: true })
 }
 
@@ -32,27 +36,84 @@ export function readText(text = ''): unknown {
   }
 }
 
-/** The value under a key, "" when nothing is stored. */
-export const readStorage = (key: string): unknown => (key ? readText(localStorage.getItem(key) ?? '') : undefined)
+type Text = string | null | undefined
 
-/** A text is stored as it is, anything else as JSON. False when there is no room: then the old value stays. */
-export function writeStorage(key: string, value: unknown): boolean {
-  if (!key) return false
-  const text = typeof value === 'string' ? value : JSON.stringify(value)
-  const before = localStorage.getItem(key)
-  if (before === text) return true
-  try {
-    localStorage.setItem(key, text)
-    backUp(key, text, before)
-    return true
-  } catch (error) {
-    // A full or closed storage must not stop the page; the change lives on in memory and on the server.
-    console.warn(`"${key}" could not be stored`, error)
-    return false
+/** Two texts that were written over the same one. The later one counts, of a record each field that it has changed. */
+export function joinTexts<Later extends Text>(earlier: Text, later: Later, before: Text): Later | string {
+  const [first, last, old] = [earlier, later, before].map((text) => readText(text ?? ''))
+  if (!isPlainRecord(first) || !isPlainRecord(last)) return later
+  const known = isPlainRecord(old) ? old : {}
+  const isSame = (field: string) => JSON.stringify(last[field]) === JSON.stringify(known[field])
+  const fields = Object.keys({ ...first, ...last })
+  return JSON.stringify(Object.fromEntries(fields.map((field) => [field, (isSame(field) ? first : last)[field]])))
+}
+
+/** What found no room, and what is stored in its place. The page reads it from here until there is room, or the page ends. */
+const kept = new Map<string, { readonly text: string; readonly stored: string | null }>()
+
+/** The text under a key. */
+export function storedText(key: string): string | null {
+  const stored = localStorage.getItem(key)
+  const own = kept.get(key)
+  if (!own || own.stored === stored) return own?.text ?? stored
+  // Another page of the app has written since.
+  const text = joinTexts(own.text, stored, own.stored)
+  if (text === null || text === stored) kept.delete(key)
+  else kept.set(key, { text, stored })
+  return text
+}
+
+/** A slow database has brought back what was there before this page. What that keeps is later. */
+function keepNewer({ key }: StorageEvent): void {
+  if (key !== null) return
+  for (const [name, own] of kept) {
+    const stored = localStorage.getItem(name)
+    if (stored !== null) kept.set(name, { text: joinTexts(stored, own.text, own.stored), stored })
   }
 }
 
+/** The value under a key, "" when nothing is stored. */
+export const readStorage = (key: string): unknown => (key ? readText(storedText(key) ?? '') : undefined)
+
+function store(key: string, text: string): boolean {
+  const before = localStorage.getItem(key)
+  try {
+    if (text !== before) localStorage.setItem(key, text)
+  } catch (error) {
+    if (!kept.has(key)) console.warn(`There is no room for "${key}": the page keeps it`, error)
+    kept.set(key, { text, stored: before })
+    return false
+  }
+  kept.delete(key)
+  if (text !== before) backUp(key, text, before)
+  return true
+}
+
+function storeKept(): void {
+  for (const key of [...kept.keys()]) {
+    const text = storedText(key)
+    if (text !== null) store(key, text)
+  }
+}
+
+/** A text is stored as it is, anything else as JSON. False when there is no room: then it lasts as long as the page. */
+export function writeStorage(key: string, value: unknown): boolean {
+  if (!key) return false
+  const isStored = store(key, typeof value === 'string' ? value : JSON.stringify(value))
+  if (isStored) storeKept()
+  return isStored
+}
+
+/** Stores a part of what found no room, for the next page. This one goes on with the whole. */
+export function writePart(key: string, text: string): boolean {
+  const whole = kept.get(key)
+  const isStored = store(key, text)
+  if (whole) kept.set(key, { ...whole, stored: localStorage.getItem(key) })
+  return isStored
+}
+
 export function removeStorage(key: string): void {
+  kept.delete(key)
   const before = localStorage.getItem(key)
   if (before === null) return
   localStorage.removeItem(key)

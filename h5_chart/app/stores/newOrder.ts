@@ -34,20 +34,19 @@ interface NewOrder extends OrderWish {
 const inDoubt = new Set<string>()
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
-/** By account, the numbers of the last orders that went out from here. None of them is the next one, however alike. */
-const placed = new Map<string, readonly string[]>()
-/** The next page may be asked for an order before it has heard of these. */
+/**
+ * By account, the numbers of the last orders that went out from this phone. None of them is the next one, however alike, and the
+ * next page may be asked for an order before it has heard of these.
+ */
 const storedPlaced = 'ordersPlaced'
 /** Far more than can go out until their time tells them from the next one. */
 const mostPlaced = 100
 
 const readPlaced = () => Object(readStorage(storedPlaced)) as Record<string, readonly string[]>
-/** Another page of the app may have sent some. */
-const placedOn = (account: string) => new Set([...(readPlaced()[account] ?? []), ...(placed.get(account) ?? [])])
+const placedOn = (account: string) => readPlaced()[account] ?? []
 function notePlaced(account: string, order: OrderRecord): void {
-  const orders = [...placedOn(account).add(idOf(order))].slice(-mostPlaced)
-  placed.set(account, orders)
-  writeStorage(storedPlaced, { ...readPlaced(), [account]: orders })
+  const orders = new Set([...placedOn(account), idOf(order)])
+  writeStorage(storedPlaced, { ...readPlaced(), [account]: [...orders].slice(-mostPlaced) })
 }
 
 const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))

@@ -3,7 +3,7 @@ import { webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { engine } from '../state/engine'
 import type { _PanelParam } from '../state/records'
-import { store } from '../state/storage'
+import { store, storedText } from '../state/storage'
 import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -20,7 +20,7 @@ export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void
   engine.global_webchart_is_darkTheme = isDark
   const code = isDark ? themeType.dark : themeType.light
   for (const panel of mainPanels()) panel._themeOption = newTheme(code)
-  const stored = localStorage.getItem(storageKey)
+  const stored = storedText(storageKey)
   const style = stored ? parseStyle(stored) : undefined
   if (style) store(storageKey, { ...style, _themeOption: newTheme(code) })
   webchart_set_default_styles(undefined, true, true)
@@ -34,7 +34,7 @@ export function webchart_set_default_styles(
   onlyUpdateThemeOption = false,
 ): void {
   if (panelParam && panelParam.panel_type !== webChartPanelType.main) return
-  const stored = localStorage.getItem(storageKey)
+  const stored = storedText(storageKey)
   for (const panel of isAllMainPanel ? mainPanels() : panelParam ? [panelParam] : []) {
     const previousLevel = panel.rateLevel
     // Parsed for each panel, so that no two share a record.

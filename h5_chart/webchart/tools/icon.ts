@@ -12,7 +12,7 @@ import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine } from '../state/engine'
 import { getwebchartCurrentStockMainPanel } from '../state/lookups'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
-import { store } from '../state/storage'
+import { store, storedText } from '../state/storage'
 import { type IconGroup, type IconItem, wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
@@ -104,7 +104,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   /** The pictures chosen before, newest first. */
   getStorage(): IconSelection[] {
     try {
-      const stored: unknown = JSON.parse(localStorage.getItem(this._options.storageKey) ?? '[]')
+      const stored: unknown = JSON.parse(storedText(this._options.storageKey) ?? '[]')
       return Array.isArray(stored) ? stored : []
     } catch (error) {
       console.error(error)

@@ -8,8 +8,9 @@ interface Page {
   primaryColor?: string
   /** The app's short notices. */
   showToast?: (text: string) => void
-  /** Stores a value so that it outlives the end of the app. */
+  /** Stores a value so that it outlives the end of the app, or at least lasts as long as the page. */
   writeStorage?: (key: string, value: unknown) => boolean
+  storedText?: (key: string) => string | null
   /** Finds the bars of events, off the page's thread. */
   worker?: Worker
   /** Indicator codes allowed on tick charts, and drawing codes barred from them. */

@@ -1,12 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
+import { removeStorage } from '../../storage'
 import { servedOf } from './servedCharts'
 import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 afterEach(async () => {
   vi.restoreAllMocks()
   // Whoever empties the local storage has nothing in the database either.
-  localStorage.clear()
+  fallBackTo({})
   loadNearCharts('')
   await readOlderCharts()
 })
@@ -22,8 +23,9 @@ async function open(uid: string): Promise<SyncRecord[]> {
 }
 const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 
-/** What the disk had when the app ended. */
+/** What the disk had when the app ended. The next page knows nothing else. */
 function fallBackTo(disk: Record<string, string>): void {
+  removeStorage('localChartList')
   localStorage.clear()
   for (const [key, text] of Object.entries(disk)) localStorage.setItem(key, text)
 }
@@ -48,7 +50,9 @@ test('a full device without a database keeps every stored chart, and takes a cha
     ['b', 2 * million],
   ])
   expect(await storeCharts([chart('d', 5, 2 * million), ...(await open('1'))]), 'their user goes on').toBe(false)
-  expect(names(await open('1'))).toEqual(['a', 'b'])
+  expect(names(await open('1')), 'the page still has them').toEqual(['a', 'b', 'c', 'd'])
+  fallBackTo({ ...localStorage })
+  expect(names(await open('1')), 'the next one has what found room').toEqual(['a', 'b'])
   await open('')
   servedOf('').noteDeleted(b)
   expect(await storeCharts([chart('a', 5, 6 * million), c]), 'b was deleted').toBe(false)

@@ -6,7 +6,7 @@
 import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readStorage, readText } from '../../storage'
+import { isPlainRecord, readText, storedText, writePart, writeStorage } from '../../storage'
 import { joinCharts, versionId } from './joinedChart'
 import { deletedHere, servedOf } from './servedCharts'
 
@@ -60,8 +60,8 @@ interface Entry {
 }
 
 /** What the local storage has, of all users. A page that knows no owners has left its charts to whoever comes next. */
-function readEntries(): Entry[] {
-  return readableCharts(readStorage(chartListKey)).map((stored) => {
+function readEntries(text = storedText(chartListKey)): Entry[] {
+  return readableCharts(readText(text ?? '')).map((stored) => {
     const { owner = '', ...record } = stored as SyncRecord & { owner?: string }
     return { owner: String(owner), record }
   })
@@ -88,7 +88,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
 }
 
 /** What another page of the app has stored. Where a guest still has that page, the guest's charts don't go along yet. */
-export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(), false)
+export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(localStorage.getItem(chartListKey)), false)
 
 /** The page belongs to this user now, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` all. */
 export function loadNearCharts(uid: string): SyncRecord[] {
@@ -163,26 +163,19 @@ function storeNear(list: readonly SyncRecord[]): boolean {
     if (i > 0 && length <= room) length += textOf(record).length
     return length <= room || !hasRow(user, record)
   })
-  if (write(near, left)) return true
+  if (writeStorage(chartListKey, textOfAll(near, left))) return true
   // What is stored stays, and the newest goes in as long as there is room for it.
-  const own = readEntries().filter(({ owner }) => owner === user || owner === '')
+  const own = readEntries(localStorage.getItem(chartListKey)).filter(({ owner }) => owner === user || owner === '')
   const stored = new Map(own.map(({ record }) => [record.name, record]))
-  return write([...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])], left)
+  const part = [...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])]
+  return writePart(chartListKey, textOfAll(part, left))
 }
 
 /** The text grows chart by chart: a list of texts, joined in the end, would copy a million letters once more. */
-function write(list: readonly SyncRecord[], left: readonly Entry[]): boolean {
+function textOfAll(list: readonly SyncRecord[], left: readonly Entry[]): string {
   let text = ''
   for (const { owner, record } of [...list.map((record) => ({ owner: user, record })), ...left]) {
     text += `${text && ','}{"owner":${JSON.stringify(owner)},${textOf(record).slice(1)}`
   }
-  text = `[${text}]`
-  if (text === localStorage.getItem(chartListKey)) return true
-  try {
-    localStorage.setItem(chartListKey, text)
-    return true
-  } catch (error) {
-    console.warn('The local storage has no room for the charts', error)
-    return false
-  }
+  return `[${text}]`
 }
