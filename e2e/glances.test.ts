@@ -1,6 +1,6 @@
 /** A trader looks at another symbol on the chart of one, and goes back: each symbol keeps its lines, on all devices. */
 import { expect, test } from 'vitest'
-import { gold } from './chartPage'
+import { gold, takeTool } from './chartPage'
 import { Device, served, startTwo } from './device'
 import { setStage, standin } from './stage'
 
@@ -82,4 +82,27 @@ test('who has a chart for each of two symbols finds the lines of either, after g
     const next = await device.restart(0)
     expect(await seen(next)).toBe(1)
   }
+})
+
+test('the other phone follows a glance, with lines drawn right before, and none of what is done on a chart that was only opened', async () => {
+  const [first, second] = await startTwo()
+  const shown = () => second.chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId)
+  await first.draw(300)
+  await glance(first, euro)
+  await expect.poll(shown).toBe(euro)
+  await second.chart.isLoaded()
+
+  await open(first, gold)
+  // Of two versions that come while a hand is at work, the later one alone is shown.
+  await takeTool(second.chart.page, 9)
+  await second.tap(300)
+  for (const period of ['M5', 'M15']) {
+    await first.chart.choosePeriod(period)
+    await expect.poll(async () => (await second.chart.savedCharts())[0]).toMatchObject({ period, symbolId: gold })
+  }
+  await second.chart.page.evaluate(() => Object(window).webChart_SetCurrentToolType(0))
+  await second.tap(450)
+  await expect.poll(() => second.chart.store('chart')).toMatchObject({ currentPeriod: { name: 'M15' } })
+  await second.chart.isLoaded()
+  expect(await shown()).toBe(euro)
 })

@@ -4,7 +4,7 @@
  */
 import type { DrawObj } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
-import { isSetting, nextVersion, objectsOf, symbol, symbolIn, symbolOf, timesOf } from './changeTimes'
+import { isSetting, nextVersion, objectsOf, symbolIn, symbolOf, timesOf } from './changeTimes'
 
 const hasDrawingsFor = (symbolId: string | undefined, record: SyncRecord) =>
   symbolId !== undefined && [...objectsOf(record).values()].some((obj) => obj.symbolId === symbolId)
@@ -43,7 +43,6 @@ export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
   const left = there.filter(({ name }) => !changed.has(name))
   if (drawn.size === 0 && left.length === there.length) return own
   const drawList = [...left, ...onPanel([...drawn.values()], own.name, begun.name)]
-  if (symbolOf(own) === symbolOf(begun)) return nextVersion(own, { drawList }, [...changed])
-  const panelInfo = { ...own.panelInfo, ...symbolIn(begun) }
-  return nextVersion(own, { drawList, panelInfo }, [...changed, symbol])
+  const panelInfo = symbolOf(own) === symbolOf(begun) ? own.panelInfo : { ...own.panelInfo, ...symbolIn(begun) }
+  return nextVersion(own, { drawList, panelInfo }, [...changed])
 }

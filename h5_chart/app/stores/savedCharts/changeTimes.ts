@@ -30,6 +30,8 @@ export const symbolIn = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<
   Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
 export const symbol = panelField('stock')
 export const symbolOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined => panelInfo.stock?.symbolId
+/** Has the time of the symbol when a chart that was opened for it became one of it by what its user did there. */
+const openedFor = panelField('openedFor')
 /** How sharing, with its link, is named among the things on a chart. */
 export const sharing = 'share'
 
@@ -73,16 +75,16 @@ function readRecord(record: SyncRecord): ChangeTimes {
 /** When a user last changed a thing that is there, ms. */
 export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).things.get(thing)?.[0] ?? 0
 
-/** Whether its user has taken a chart to another symbol. One that was opened for it changes with what is drawn there. */
+/** Whether its user has taken a chart along to its symbol. Another device stays where it is when it was only opened for that. */
 export function wasMoved(record: SyncRecord): boolean {
   const { things } = timesOf(record)
-  const moved = things.get(symbol)
-  return !moved || ![...things].some(([thing, time]) => thing !== symbol && compareTimes(time, moved) === 0)
+  const [moved, opened] = [things.get(symbol), things.get(openedFor)]
+  return !moved || !opened || compareTimes(moved, opened) !== 0
 }
 
 /** Whether a thing only tells where the chart was last seen: the period, and the symbol unless its prices were adjusted. */
 export const isPlace = (thing: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
-  thing === panelField('period') || (thing === symbol && !panelInfo.adjustment)
+  thing === panelField('period') || thing === openedFor || (thing === symbol && !panelInfo.adjustment)
 
 /** Whether a user has changed more on a chart than the place since one of its versions. */
 export function hasChangedSince(record: SyncRecord, version: number): boolean {
@@ -125,7 +127,9 @@ export function changedChart(before: SyncRecord | undefined, now: SyncRecord, na
   const things = new Map([...times.things].filter(([name]) => !old.has(name) || objects.has(name)))
   // Later than all that this device has seen of the chart, as its version is.
   const time: ChangeTime = [now.updateTime + Math.random(), 0]
-  for (const thing of names.map(thingOf)) things.set(thing, time)
+  // Left with another symbol, it becomes a chart of the one for which its user goes on with it.
+  const isOpenedFor = before && symbolOf(before) !== symbolOf(now) && !names.includes(symbol)
+  for (const thing of [...names.map(thingOf), ...(isOpenedFor ? [symbol, openedFor] : [])]) things.set(thing, time)
   return withTimes(now, { ...times, things })
 }
 

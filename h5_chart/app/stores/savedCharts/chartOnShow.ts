@@ -11,7 +11,7 @@ import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
 import { ownChartFor } from './beginning'
-import { changedChart, isPlace, laterThan, sharing, symbol, symbolOf } from './changeTimes'
+import { changedChart, isPlace, laterThan, sharing } from './changeTimes'
 import { joinCharts, versionId } from './joinedChart'
 import type { useUserCharts } from './userCharts'
 
@@ -165,8 +165,6 @@ export function useChartOnShow(
     }
     if (things.size === 0) return false
     baseline.keep({ ...now })
-    // Left with another symbol, it becomes a chart of the one for which its user goes on with it.
-    if (before && symbolOf(before) !== symbolOf(now)) things.add(symbol)
     // Another device may begin one as well. In the small view, a symbol may have several.
     const begun = saved ? saved.begun : fullStatus.value > 0 ? begunFor.value : undefined
     const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
