@@ -1,5 +1,6 @@
 /** A trader looks at another symbol on the chart of one, and goes back: each symbol keeps its lines, on all devices. */
 import { expect, test } from 'vitest'
+import { guest } from '../standin/testing'
 import { gold, takeTool } from './chartPage'
 import { Device, served, startTwo } from './device'
 import { setStage, standin } from './stage'
@@ -22,6 +23,8 @@ async function glance(device: Device, symbolId: string): Promise<void> {
 }
 
 const symbolsOnServer = async () => (await served()).map(({ panelInfo }) => panelInfo.stock.symbolId)
+
+const symbolOf = ({ symbolId }: { symbolId: string }) => symbolId
 
 /** How many lines of the symbol on show can be seen. */
 const seen = ({ chart }: Device) =>
@@ -105,4 +108,22 @@ test('the other phone follows a glance, with lines drawn right before, and none 
   await expect.poll(() => second.chart.store('chart')).toMatchObject({ currentPeriod: { name: 'M15' } })
   await second.chart.isLoaded()
   expect(await shown()).toBe(euro)
+})
+
+test('what a guest has drawn on gold joins the user’s gold at the sign-in, also during a glance at another symbol', async () => {
+  const phone = await Device.start()
+  await phone.draw(200)
+  await open(phone, euro)
+  await phone.draw(300)
+  const lines = async () =>
+    Object.fromEntries((await served()).map((chart) => [chart.panelInfo.stock.symbolId, chart.drawList.map(symbolOf)]))
+  await expect.poll(lines).toEqual({ [gold]: [gold], [euro]: [euro] })
+  const other = await Device.start({ visitor: guest })
+  await other.draw(400)
+  await other.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await expect.poll(async () => (await other.chart.savedCharts())[0]).toMatchObject({ symbolId: euro })
+  await other.signIn()
+  await expect.poll(lines).toEqual({ [gold]: [gold, gold], [euro]: [euro] })
+  await expect.poll(() => seen(other)).toBe(1)
+  expect((await served()).length).toBe(2)
 })

@@ -21,6 +21,13 @@ export function ownChartFor(symbolId: string | undefined, list: readonly SyncRec
 export const isDrawnFor = (symbolId: string | undefined, record: SyncRecord): boolean =>
   hasDrawingsFor(symbolId, record) && !hasDrawingsFor(symbolOf(record), record)
 
+/** The symbol for which its lines were drawn, though a chart may since have been left with another one. */
+export function symbolOfLines(record: SyncRecord): string | undefined {
+  const left = symbolOf(record)
+  const drawn = [...objectsOf(record).values()].flatMap(({ symbolId }) => symbolId || [])
+  return drawn.length === 0 || drawn.includes(left ?? '') ? left : drawn[0]
+}
+
 /** Objects know their panels by name. Those below the main panel keep theirs. */
 export function onPanel(drawList: readonly DrawObj[], panelName: string, before: string | undefined): DrawObj[] {
   const rename = (name: string) => (name === before ? panelName : name)
@@ -34,7 +41,7 @@ export function onPanel(drawList: readonly DrawObj[], panelName: string, before:
 
 /**
  * What was drawn on a chart that was begun goes along to the user's own one, which becomes one of its symbol, and so does a
- * deletion of what came there before.
+ * deletion of what came there before. A symbol that its user has only glanced at stays behind.
  */
 export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
   const drawn = objectsOf(begun)
@@ -43,6 +50,7 @@ export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
   const left = there.filter(({ name }) => !changed.has(name))
   if (drawn.size === 0 && left.length === there.length) return own
   const drawList = [...left, ...onPanel([...drawn.values()], own.name, begun.name)]
-  const panelInfo = symbolOf(own) === symbolOf(begun) ? own.panelInfo : { ...own.panelInfo, ...symbolIn(begun) }
+  const isOther = symbolOf(begun) === begun.begun && symbolOf(begun) !== symbolOf(own)
+  const panelInfo = isOther ? { ...own.panelInfo, ...symbolIn(begun) } : own.panelInfo
   return nextVersion(own, { drawList, panelInfo }, [...changed])
 }

@@ -7,6 +7,7 @@ import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readText, storedText, writePart, writeStorage } from '../../storage'
+import { symbolOfLines } from './beginning'
 import { joinCharts, versionId } from './joinedChart'
 import { deletedHere, servedOf } from './servedCharts'
 
@@ -83,7 +84,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
   const own = entries.filter(isOwn)
   const left = own.filter(({ owner, record }) => !servedOf(owner).isDeleted(record.name, record))
   return joinLists(
-    left.map(({ owner, record }) => (owner === user ? record : { ...record, begun: record.panelInfo.stock?.symbolId })),
+    left.map(({ owner, record }) => (owner === user ? record : { ...record, begun: symbolOfLines(record) })),
   )
 }
 

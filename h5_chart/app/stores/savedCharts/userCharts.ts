@@ -11,7 +11,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { ownChartFor, withDrawingsOf } from './beginning'
+import { ownChartFor, symbolOfLines, withDrawingsOf } from './beginning'
 import { nextVersion } from './changeTimes'
 import { useExchange } from './exchange'
 import { servedOf } from './servedCharts'
@@ -51,8 +51,8 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
 
   const served = () => servedOf(chartsOf.value ?? '')
   /** Begun, and neither on the server nor gone on to another symbol. */
-  const isBegun = ({ name, begun, panelInfo }: SyncRecord) =>
-    begun !== undefined && begun === panelInfo.stock?.symbolId && !served().get(name)
+  const isBegun = (record: SyncRecord) =>
+    record.begun !== undefined && record.begun === symbolOfLines(record) && !served().get(record.name)
 
   /** In full screen a symbol has one chart: what was begun before its user's own was known goes along to that. */
   function joinBegun(list: SyncRecord[]): SyncRecord[] {
