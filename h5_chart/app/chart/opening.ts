@@ -19,7 +19,6 @@ import {
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { ownChartFor } from '../stores/savedCharts/beginning'
-import { symbolOf } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
@@ -45,11 +44,11 @@ export function useOpening(getStockData: GetStockData) {
     return panel
   }
 
-  /** It may have been left with another symbol, or is taken over from one. */
+  /** One that has nothing to do with the symbol is taken over. */
   function openSaved(saved: SyncRecord, stock: Stock): _PanelParam {
     const panel = createSavedPanel(saved)
-    if (!ownChartFor(stock.symbolId, [saved])) variety.giveToChart()
-    else if (symbolOf(saved) !== stock.symbolId) showForSymbol(panel, stock)
+    if (ownChartFor(stock.symbolId, [saved])) showForSymbol(panel, stock)
+    else variety.giveToChart()
     return panel
   }
 

@@ -61,9 +61,10 @@ export function createSavedPanel(record: SyncRecord): _PanelParam {
   return panel
 }
 
-/** Shows a chart for another symbol than it was left with. The user's other devices go on with theirs. */
-export function showForSymbol({ name }: _PanelParam, stock: Partial<Stock>): void {
-  webChart_PanelChangeStock(name, { ...stock } as ChartStock)
+/** Shows a chart for this symbol, though it may have been left with another one. The user's other devices go on with theirs. */
+export function showForSymbol(panel: _PanelParam, stock: Partial<Stock>): void {
+  if (panel.stock?.symbolId === stock.symbolId) return
+  webChart_PanelChangeStock(panel.name, { ...stock } as ChartStock)
   useChartStore().noteSymbol()
 }
 

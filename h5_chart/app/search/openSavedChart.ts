@@ -12,7 +12,7 @@ import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
-import { isDrawnFor } from '../stores/savedCharts/beginning'
+import { symbolOfLines } from '../stores/savedCharts/beginning'
 import { asRemembered, useVarietyStore } from '../stores/variety'
 
 export async function openSavedChart(record: SyncRecord): Promise<void> {
@@ -29,7 +29,7 @@ export async function openSavedChart(record: SyncRecord): Promise<void> {
   const panel = createSavedPanel(record)
   // A damaged chart may have lost its symbol.
   panel.stock ??= { ...variety.stock } as ChartStock
-  if (isDrawnFor(variety.stock.symbolId, record)) showForSymbol(panel, variety.stock)
+  if (symbolOfLines(record) === variety.stock.symbolId) showForSymbol(panel, variety.stock)
   followPanel(panel)
   pageHooks.webChart_create_boundaryLine?.()
   webChart_ShowLoading(name, true, loadType.first)

@@ -17,10 +17,6 @@ export function ownChartFor(symbolId: string | undefined, list: readonly SyncRec
   return drawn.find(isOf) ?? drawn[0] ?? oldestFirst.find(isOf)
 }
 
-/** What is drawn on a chart is for this symbol, though it was left with another one. */
-export const isDrawnFor = (symbolId: string | undefined, record: SyncRecord): boolean =>
-  hasDrawingsFor(symbolId, record) && !hasDrawingsFor(symbolOf(record), record)
-
 /** The symbol for which its lines were drawn, though a chart may since have been left with another one. */
 export function symbolOfLines(record: SyncRecord): string | undefined {
   const left = symbolOf(record)
