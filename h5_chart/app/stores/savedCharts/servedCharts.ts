@@ -51,7 +51,10 @@ export function servedIn(read: () => ServedList, write: (list: ServedList) => vo
       note([[name, { ...known, updateTime: Math.min(known?.updateTime ?? 1, seen), isDeleted: true }]])
     },
     /** Whether the user has deleted just this version here. Of a chart that is only missing elsewhere nobody knows that. */
-    isDeletedHere: (record: SyncRecord) => read()[record.name]?.deletedHere === versionId(record),
+    isDeletedHere(record: SyncRecord): boolean {
+      const { deletedHere: version } = read()[record.name] ?? {}
+      return version !== undefined && version === versionId(record)
+    },
     /** Whether a chart was deleted, with this copy of it if there is one: what its user has changed since brings it back. */
     isDeleted(name: string, copy?: SyncRecord): boolean {
       const known = read()[name]
