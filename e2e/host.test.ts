@@ -241,7 +241,6 @@ test.each([
 
 test('testers see the console on the phone when they ask for it, and reach the field that hides it', async () => {
   const { page } = await ChartPage.open(browser, standin)
-  await page.setViewportSize({ width: 320, height: 568 })
   const shown = page.locator('#debug-console')
   expect(await shown.isVisible()).toBe(false)
   const type = async (code: string) => {
@@ -255,13 +254,19 @@ test('testers see the console on the phone when they ask for it, and reach the f
     await page.locator('.sheet').first().waitFor({ state: 'detached' })
   }
   const { consoleShowCode, consoleHideCode } = readSettings()
-  await type(consoleShowCode)
-  await page.evaluate(() => console.warn('<b>late</b>', { line: 2 }))
-  const text = await shown.innerText()
-  expect(text).toMatch(/^version:/)
-  expect(text).toContain('<b>late</b> {"line":2}')
-  await type(consoleHideCode)
-  expect(await shown.isVisible()).toBe(false)
+  for (const size of [
+    { width: 320, height: 568 },
+    { width: 390, height: 844 },
+  ]) {
+    await page.setViewportSize(size)
+    await type(consoleShowCode)
+    await page.evaluate(() => console.warn('<b>late</b>', { line: 2 }))
+    const text = await shown.innerText()
+    expect(text).toMatch(/^version:/)
+    expect(text).toContain('<b>late</b> {"line":2}')
+    await type(consoleHideCode)
+    expect(await shown.isVisible()).toBe(false)
+  }
 })
 
 test('what a host says as soon as the page has loaded is done in its order, also when the database is silent', async () => {

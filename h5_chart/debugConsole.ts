@@ -12,7 +12,7 @@ root.hidden = true
 root.dir = 'ltr'
 // Above it and below it stands what leads to the field in which it is told to go.
 root.style.cssText =
-  'position: fixed; top: 48px; right: 0; bottom: 55%; left: 0; z-index: 99999; margin: 0; padding: 8px; overflow: auto; background: #111214e6; color: #d4d5d9; font: 10px/1.4 monospace; white-space: pre-wrap; word-break: break-all'
+  'position: fixed; top: 48px; right: 0; bottom: 55%; left: 0; max-height: 210px; z-index: 99999; margin: 0; padding: 8px; overflow: auto; background: #111214e6; color: #d4d5d9; font: 10px/1.4 monospace; white-space: pre-wrap; word-break: break-all'
 document.body.append(root)
 
 function textOf(value: unknown): string {
