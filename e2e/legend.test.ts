@@ -91,9 +91,10 @@ test('on a turned phone the legend keeps to its panel, its arrow brings the othe
   // All of them stay through a drawing, until there is another indicator.
   await page.locator('.legend .fold').tap()
   await takeTool(page, T.HORIZONTAL_LINE)
-  await hand.tap({ x: 250, y: 90 })
+  await hand.tap({ x: 250, y: 140 })
   await expect.poll(shown).toEqual([''])
-  await hand.tap({ x: 300, y: 50 })
+  // The arrow alone has nothing to fold: a finger reaches the chart through it.
+  await hand.tap({ x: 22, y: 18 })
   await expect.poll(shown).toEqual([...onMain, ''])
 
   const highest = await page.evaluate(() => {
@@ -116,6 +117,15 @@ test('on a turned phone the legend keeps to its panel, its arrow brings the othe
   await back.tap()
   await page.setViewportSize({ width: 390, height: 844 })
   await expect.poll(shown).toEqual(['MA', 'Envelopes', 'MACD', 'RSI', 'CCI', '%R', 'ATR', ''])
+
+  // However many there are, the arrow stays in reach.
+  await page.getByRole('button', { name: 'Landscape' }).tap()
+  await page.setViewportSize({ width: 568, height: 320 })
+  await chart.addIndicators(...Array(9).fill(T.INDEX_TREND_ENVELOPES))
+  for (const hidden of ['11', '', '11']) {
+    await expect.poll(async () => (await shown()).pop()).toBe(hidden)
+    await page.locator('.legend .fold').tap({ timeout: 10_000 })
+  }
 })
 
 test('no price of the head reaches the price axis of a small phone', async () => {
