@@ -255,6 +255,19 @@ test('on a small turned phone a long name leaves each key of a replay its width,
   await page.locator('.option', { hasText: '0.5x' }).tap()
   await expect.poll(() => speed.innerText()).toBe('0.5x')
   expect(await keys()).toEqual(before)
+
+  // When it turns back, the page is wider than the phone for a moment, and yet doesn't slide.
+  await page.setViewportSize({ width: 320, height: 568 })
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeGreaterThan(320)
+  const hand = await Hand.on(page)
+  await hand.swipe(
+    [
+      { x: 250, y: 540 },
+      { x: 50, y: 540 },
+    ],
+    200,
+  )
+  expect(await page.evaluate(() => scrollX)).toBe(0)
 })
 
 test('a finger trains on what the service picks, after a look at a test, too, and finds the result in the statistics', async () => {
