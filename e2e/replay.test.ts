@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
-import { ChartPage, takeTool } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -255,6 +255,21 @@ test('on a small turned phone a long name leaves each key of a replay its width,
   await page.locator('.option', { hasText: '0.5x' }).tap()
   await expect.poll(() => speed.innerText()).toBe('0.5x')
   expect(await keys()).toEqual(before)
+
+  // Two currencies are no long name: of one alone nobody knows the pair.
+  const name = page.locator('.replay-tool .symbol .cut')
+  const room = () => name.evaluate(({ clientWidth, scrollWidth }) => clientWidth - scrollWidth)
+  expect(await room()).toBeLessThan(0)
+  await page.evaluate(
+    (pair) => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      Object.assign($pinia.state.value.variety.replayStock, pair)
+    },
+    standin.control.stock({ symbolId: gold }),
+  )
+  await expect.poll(() => name.innerText()).toBe('XAU/USD,')
+  expect(await room()).toBe(0)
+  for (const { width } of await keys()) expect(width).toBeGreaterThanOrEqual(36)
 
   // When it turns back, the page is wider than the phone for a moment, and yet doesn't slide.
   await page.setViewportSize({ width: 320, height: 568 })
