@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { cdp } from 'vitest/browser'
+import { cdp, page } from 'vitest/browser'
 import { type Component, createApp, h, nextTick, reactive } from 'vue'
 import { touchAt } from '../../webchart/testing/fingers'
 import '../app.css'
@@ -132,6 +132,14 @@ test('a tip stays on the screen when the phone is turned and its anchor moves', 
   find('.anchor').style.marginInlineStart = '300px'
   window.dispatchEvent(new Event('resize'))
   await expect.poll(left).toBe(0)
+
+  // On a narrower window it keeps its line.
+  const bubble = find('.bubble')
+  const { offsetWidth } = bubble
+  await page.viewport(320, 700)
+  onTestFinished(() => page.viewport(390, 700))
+  const fits = () => bubble.getBoundingClientRect().right <= 320
+  await expect.poll(() => [fits(), bubble.offsetWidth]).toEqual([true, offsetWidth])
 })
 
 test.each(['ltr', 'rtl'])('in Arabic a tip stands where its arrow is, also in a %s place', async (direction) => {
