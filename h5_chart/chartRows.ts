@@ -10,10 +10,23 @@ export type RowKey = readonly [owner: string, name: string, version: number, sha
 
 const openRows = tableIn('charts', 'charts')
 
+/**
+ * Each page stores a list, also an empty one. Whoever empties the local storage wants nothing to come back, though the page may
+ * have stored something else since. One that has no room for an empty list is full: there, the charts are in the database alone.
+ */
+function isEmptied(): boolean {
+  if (chartListKey in localStorage) return false
+  try {
+    localStorage.setItem(chartListKey, '[]')
+    return true
+  } catch {
+    return false
+  }
+}
+
 async function askForKeys(): Promise<readonly RowKey[]> {
-  if (!(chartListKey in localStorage)) {
-    // Each page stores a list, also an empty one. Whoever empties the local storage wants nothing to come back, though the page
-    // may have stored something else since. A new user has nothing to wait for.
+  if (isEmptied()) {
+    // A new user has nothing to wait for.
     openRows('readwrite').then(
       (rows) => rows.clear(),
       () => {},

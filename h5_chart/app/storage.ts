@@ -1,6 +1,6 @@
 /** The page's local storage, its device id and small things around plain records. */
 import { ref } from 'vue'
-import { backUp, chartListKey, whenWhole } from '../lastChanges'
+import { backUp, whenWhole } from '../lastChanges'
 import { parseJson } from './net/json'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
@@ -16,8 +16,7 @@ export function ensureStorage(): void {
   const setItem = () => {
     throw new DOMException('The page has no storage', 'QuotaExceededError')
   }
-  // Nobody has emptied it: the database keeps its charts.
-  const value = { getItem: () => null, removeItem() {}, setItem, [chartListKey]: '' }
+  const value = { getItem: () => null, removeItem() {}, setItem }
   Object.defineProperty(window, 'localStorage', { value, configurable: true })
 }
 

@@ -59,6 +59,25 @@ test('a full device without a database keeps every stored chart, and takes a cha
   expect(names(readStoredCharts())).toEqual(['a'])
 })
 
+test('charts for which the local storage never had room are there at the next start', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const longest of [0, 20]) {
+    fallBackTo({})
+    const { setItem } = Storage.prototype
+    const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
+      if (text.length > longest) throw new DOMException('Full', 'QuotaExceededError')
+      setItem.call(this, key, text)
+    })
+    await open('')
+    expect(await storeCharts([chart('a')])).toBe(true)
+    fallBackTo({ ...localStorage })
+    expect([longest, names(await open(''))]).toEqual([longest, ['a']])
+    full.mockRestore()
+    fallBackTo({})
+    expect(await open(''), 'whoever empties it wants nothing back').toEqual([])
+  }
+})
+
 test('a hundred full charts find room, and the newest are there at once', async () => {
   const all = Array.from({ length: 100 }, (_, i) => chart(`chart ${100 + i}`, 200 - i, 60_000))
   // A page that knows no database has left some.
