@@ -34,6 +34,7 @@ test('what is stored comes back as it was written', () => {
 test.each([
   ['throws', () => expect.fail('forbidden')],
   ['is missing', () => null],
+  ['can’t be read', () => ({ getItem: () => expect.fail('forbidden') })],
 ])('a page whose storage %s keeps everything itself', (_, get) => {
   const usual = Object.getOwnPropertyDescriptor(window, 'localStorage')!
   onTestFinished(() => void Object.defineProperty(window, 'localStorage', usual))

@@ -9,9 +9,10 @@ export function ensureStorage(): void {
   addEventListener('pagehide', storeKept)
   addEventListener('storage', keepNewer)
   try {
-    if (localStorage) return
+    localStorage.getItem('')
+    return
   } catch {
-    // Forbidden.
+    // Forbidden, or missing.
   }
   const setItem = () => {
     throw new DOMException('The page has no storage', 'QuotaExceededError')
