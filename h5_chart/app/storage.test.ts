@@ -79,6 +79,22 @@ test('what finds no room is read as it was written, and stored as soon as there 
   expect({ ...localStorage }).toEqual({ ...Object.fromEntries(texts), lastChange: expect.any(String) })
 })
 
+test('a long text without room is tried again when the page is left, and holds up no other one', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  ensureStorage()
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  const long = 'x'.repeat(1_000_000)
+  writeStorage('long', long)
+  full.mockRestore()
+  const tried = vi.spyOn(Storage.prototype, 'setItem')
+  writeStorage('short', 1)
+  expect(tried.mock.calls.map(([key]) => key)).not.toContain('long')
+  dispatchEvent(new Event('pagehide'))
+  expect(localStorage.long).toBe(long)
+})
+
 test('ids: a device keeps its own, file names are always new', () => {
   writeStorage('deviceId', '')
   const id = getDeviceId()

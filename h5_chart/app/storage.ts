@@ -6,7 +6,7 @@ import { parseJson } from './net/json'
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
 export function ensureStorage(): void {
   // There may be room by then for what had none.
-  addEventListener('pagehide', storeKept)
+  addEventListener('pagehide', () => storeKept())
   addEventListener('storage', keepNewer)
   try {
     localStorage.getItem('')
@@ -89,10 +89,14 @@ function store(key: string, text: string): boolean {
   return true
 }
 
-function storeKept(): void {
-  for (const key of [...kept.keys()]) {
-    const text = storedText(key)
-    if (text !== null) store(key, text)
+/** Letters. A longer text that still finds no room would hold up the page with each other one that is stored. */
+const shortText = 10_000
+
+function storeKept(longest = Number.POSITIVE_INFINITY): void {
+  for (const [key, { text }] of [...kept]) {
+    if (text.length > longest) continue
+    const joined = storedText(key)
+    if (joined !== null) store(key, joined)
   }
 }
 
@@ -100,7 +104,7 @@ function storeKept(): void {
 export function writeStorage(key: string, value: unknown): boolean {
   if (!key) return false
   const isStored = store(key, typeof value === 'string' ? value : JSON.stringify(value))
-  if (isStored) storeKept()
+  if (isStored) storeKept(shortText)
   return isStored
 }
 
