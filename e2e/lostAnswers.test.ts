@@ -142,6 +142,7 @@ const answerWith = (data: unknown, path: string, times: number, isCarriedOut = f
 
 test('an answer without an order’s number tells of none: the order is looked for until its account’s list is there', async () => {
   const { page } = chart
+  await page.locator('.trading-btn').waitFor()
   await chart.emit('createdOrder')
   await answerWith([], '**/trade/order', 1, true)
   await chart.tapSeen(page.locator('.sheet .submit'))

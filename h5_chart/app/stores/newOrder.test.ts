@@ -188,6 +188,16 @@ test.each([
   expect(fate.is).toEqual(fails ? expect.any(String) : undefined)
 })
 
+test('of an order whose answer has only its number, the rest is known from what was sent', async () => {
+  const told = { orderId: 5, orderType: null, takeProfit: null }
+  send.mockResolvedValueOnce(told).mockResolvedValueOnce(order({ ...told, orderType: 0 }))
+  const levels = { takeProfit: 9, comment: 'Dip' }
+  const sent = { symbolId: '5625', accountId: 70, orderType: 0, ticket: 0.1, ...levels }
+  expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, ...sent })
+  // The service's word counts.
+  expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, takeProfit: null })
+})
+
 test('after an outage a service may have null for an order that stands', async () => {
   askOpen.mockRejectedValue(lost)
   const fate = place()

@@ -6,6 +6,7 @@
 import { watch } from 'vue'
 import { chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { isNumeric } from '../format/numbers'
 import { ApiError, isCancelled, leavesOpen, noAnswer, requestCancel, unauthorised } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
@@ -26,7 +27,7 @@ const nullsForNone = longestWay / lookInterval
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
-interface NewOrder extends OrderWish {
+interface NewOrder extends OrderWish, Pick<OrderRecord, 'takeProfit' | 'stopLoss' | 'comment'> {
   readonly [field: string]: unknown
 }
 
@@ -71,6 +72,13 @@ function searchFor({ order: { symbolId, accountId, orderType }, tap, known }: Or
   return (order: OrderRecord) => isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap)
 }
 
+/** A service may tell no more of an order than its number: the trader has sent the rest. */
+function complete(told: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecord {
+  if (isNumeric(told.orderType) && isNumeric(told.ticket)) return told
+  const { symbolId = null, accountId, orderType, takeProfit, stopLoss, comment } = order
+  return { ...told, symbolId, accountId, orderType, ticket: lots, takeProfit, stopLoss, comment }
+}
+
 /** Settles when it is known what became of the order. Until then no other goes out to its account. */
 export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
   const { acctId, uid } = useMainStore()
@@ -80,7 +88,9 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const recent = chart_order_list.filter((old) => !isOlder(old, tap) || !isMarketOrder(Number(old.orderType)))
   const known = [...placedOn(String(accountId)), ...recent.map(idOf)]
   const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
-  return settle(doubt, (signal) => client.post('/trade/order', { param: encryptOrderPayload(order) }, signal))
+  const post = (signal: AbortSignal) =>
+    client.post<OrderRecord | null>('/trade/order', { param: encryptOrderPayload(order) }, signal)
+  return complete(await settle(doubt, post), order, tap)
 }
 
 /** Orders of which the last page on this phone didn't learn what became. */
@@ -110,7 +120,7 @@ export async function settle(
   async function send(): Promise<OrderRecord | null> {
     try {
       const result = await post?.(request.signal)
-      if (!result?.orderId) return null
+      if (!result || !(Number(result.orderId) > 0)) return null
       notePlaced(account, result)
       return result
     } catch (error) {
