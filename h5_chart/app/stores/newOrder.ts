@@ -24,6 +24,8 @@ const lookInterval = 3000
 const longestWay = 60_000
 /** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
 const nullsForNone = longestWay / lookInterval
+/** ms in which the page that has sent an order tells of it, before another one does. */
+const headStart = 1000
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
@@ -50,6 +52,7 @@ function notePlaced(account: string, order: OrderRecord): void {
   writeStorage(storedPlaced, { ...readPlaced(), [account]: [...orders].slice(-mostPlaced) })
 }
 
+const toldElsewhere = () => new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
 const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
 export async function until(holds: () => boolean): Promise<void> {
   if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
@@ -144,7 +147,7 @@ export async function settle(
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return undefined
       })
-      if (isOver()) throw new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
+      if (isOver()) throw toldElsewhere()
       if (look?.found) {
         getOrderInfo()
         return look.found
@@ -167,16 +170,26 @@ export async function settle(
   const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
   let takePush = (_pushed: OrderRecord) => {}
   const push = new Promise<OrderRecord>((found) => {
-    takePush = (pushed) => isOnShow() && isThis(pushed) && !isOver() && found(pushed)
+    takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
   })
+  async function hear(): Promise<OrderRecord> {
+    const answer = send()
+    return (
+      (await Promise.race([answer, pause(longestSilence)])) ??
+      Promise.race([answer.then((result) => result ?? push), push, search()])
+    )
+  }
+  /** Both pages hear of it at the same time. */
+  async function letTheOtherTell(): Promise<void> {
+    if (!post) await pause(headStart)
+    if (isOver()) throw toldElsewhere()
+  }
+
   eventBus.on('order_socket', takePush)
   inDoubt.add(account)
   writeDoubts({ ...readDoubts(), [account]: doubt })
   try {
-    const answer = send()
-    const placedOrder =
-      (await Promise.race([answer, pause(longestSilence)])) ??
-      (await Promise.race([answer.then((result) => result ?? push), push, search()]))
+    const placedOrder = await hear().finally(letTheOtherTell)
     notePlaced(account, placedOrder)
     return placedOrder
   } finally {
