@@ -55,6 +55,8 @@ export class ChartPage {
   async tapSeen(control: Locator): Promise<void> {
     await control.waitFor()
     await this.page.waitForTimeout(700)
+    // On a busy machine the page is late to show it.
+    await this.page.locator('button[aria-disabled]').first().waitFor({ state: 'detached' })
     await control.tap()
   }
 

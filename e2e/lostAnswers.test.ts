@@ -142,6 +142,7 @@ const answerWith = (data: unknown, path: string, times: number, isCarriedOut = f
 
 test('an answer without an order’s number tells of none: the order is looked for until its account’s list is there', async () => {
   const { page } = chart
+  await page.locator('.trading-btn').waitFor()
   await chart.emit('createdOrder')
   await answerWith([], '**/trade/order', 1, true)
   await chart.tapSeen(page.locator('.sheet .submit'))
@@ -260,6 +261,16 @@ test('a second page of the app looks for an order in doubt only until the first 
   await chart.tapSeen(buy())
   await expect.poll(isBusy).toBe(0)
   await expect.poll(async () => [told, await positions()]).toEqual([[1, 0], 1])
+
+  // It was open before this one: a tap on it sends no other, and only one of them tells of the order.
+  await answerWith({}, '**/trade/order', 1)
+  await chart.tapSeen(buy())
+  await second.tapSeen(second.page.getByRole('button', { name: 'BUY' }))
+  await expect.poll(isBusy).toBe(1)
+  const accountId = Number(trader.account?.id)
+  await standin.control.order({ accountId, symbolId: gold, orderType: 0, ticket: 0.01 })
+  await expect.poll(isBusy).toBe(0)
+  expect([told, await positions()]).toEqual([[1, 0, 0], 2])
 })
 
 test('lost terms of a symbol are asked for until they come, and a chart that is live stays as it is', async () => {

@@ -85,7 +85,12 @@ export { reset_draw_top_left_hocl_text } from './render/crosshair'
 export { webChart_refresh_now } from './render/frameLoop'
 export { webchart_kLineJump_flash } from './render/jumpFlash'
 export { _draw_top_left_hocl_text } from './render/legendValues'
-export { delete_all_order_list, update_chart_order_list, update_chart_review_order_list } from './render/orders'
+export {
+  delete_all_order_list,
+  isHeld,
+  update_chart_order_list,
+  update_chart_review_order_list,
+} from './render/orders'
 export { webChart_RedrawPanel } from './render/panelRedraw'
 export { webChart_replayAddOnePoint, webChart_setReplayMode } from './replay/replayFeed'
 export {

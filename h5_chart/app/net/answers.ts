@@ -18,13 +18,14 @@ export const idIn = <Id extends string | number>(answer: Id | null): Id | undefi
  * For a list that costs money when it is wrongly taken for empty. Null may mean that there are none, or that the service can't
  * tell just now. A record in the list's place tells nothing.
  */
-export function listOrNull<Item>(
-  answer: Item[] | { readonly pageDatas: Item[] | null } | null | undefined,
-): Item[] | null {
-  const list = Array.isArray(answer) ? answer : answer ? answer.pageDatas : null
+export function listOrNull<Item>(answer: Item[] | null | undefined): Item[] | null {
+  const list = answer ?? null
   if (list !== null && !Array.isArray(list)) throw noAnswer()
   return list
 }
+/** A page always comes in a record: one without rows is like null. */
+export const rowsOrNull = <Item>(page: { readonly pageDatas?: Item[] | null } | null | undefined): Item[] | null =>
+  listOrNull(page?.pageDatas)
 
 export function anythingIn<Answer>(answer: Answer): NonNullable<Answer> | undefined {
   const isNothing = answer === null || answer === undefined

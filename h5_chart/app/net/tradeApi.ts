@@ -2,7 +2,7 @@
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
-import { anythingIn, listOrNull, needed, pageIn } from './answers'
+import { anythingIn, listOrNull, needed, pageIn, rowsOrNull } from './answers'
 import { ClientKind, createClient } from './client'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
@@ -16,7 +16,7 @@ export const tradeApi = {
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
     client.get<OrderRecord[]>('/trade/order/list', params).then(listOrNull),
   getHistoryOrderList: (params: Params) =>
-    client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(listOrNull),
+    client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(rowsOrNull),
   getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) =>
     client.get<Stock>('/symbol/rate', params, signal).then(needed),
   reviewAddorder: (order: Params) => client.ask<void>('/review/addOrder', order),

@@ -9,7 +9,7 @@ import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
-import { isSending, report, sendOrder } from './sending'
+import { maySend, report, sendOrder } from './sending'
 import { unitsOf } from './volumes'
 
 /** Whether an order may go out now. Else the trader is told, or the host asks who he is. */
@@ -26,7 +26,7 @@ function mayTrade(): boolean {
 }
 
 export function sendQuickOrder(orderType: number, lots: string): void {
-  if (isSending() || !mayTrade()) return
+  if (!maySend() || !mayTrade()) return
   const symbol = useVarietyStore().currentStock
   eventBus.emit('hasCreateOrder')
   report(

@@ -28,6 +28,12 @@ const late = shallowReactive(new Map<string, number>())
 export const isSending = () => busy.has(accountNow()) || !(isStorageWhole.value || useReplayStore().isReplay)
 export const lateOrder = () => late.get(accountNow())
 
+/** Asked at the tap: another page of the app may have an order on its way, which this one takes for its own when it comes. */
+export function maySend(): boolean {
+  reportOrdersLeft()
+  return !isSending()
+}
+
 /** ms */
 const patience = 1000
 

@@ -2,7 +2,7 @@
  * The user's orders for the chart. Pushes keep them current; they are loaded anew whenever a push may have been missed, and
  * that is tried until it succeeds.
  */
-import { update_chart_order_list } from '../../webchart/engine'
+import { chart_order_list, isHeld, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { noAnswer } from '../net/client'
 import { askUntilAnswered } from '../net/questions'
@@ -15,7 +15,12 @@ const allOrders = 99_999
 type AccountId = number | string
 type Load = (accountId: AccountId) => Promise<OrderRecord[] | null>
 
-const openOrders: Load = (accountId) => tradeApi.getOrderList({ accountId, orderStatus: 2 })
+async function openOrders(accountId: AccountId): ReturnType<Load> {
+  const orders = await tradeApi.getOrderList({ accountId, orderStatus: 2 })
+  // The service has told of one, and not of its end: null doesn't mean that there are none.
+  if (!orders && chart_order_list.some(isHeld)) throw noAnswer()
+  return orders
+}
 const pastOrders: Load = (accountId) =>
   tradeApi.getHistoryOrderList({ accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders })
 

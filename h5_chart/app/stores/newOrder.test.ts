@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { delete_all_order_list, type OrderRecord, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { listOrNull } from '../net/answers'
+import { listOrNull, rowsOrNull } from '../net/answers'
 import { ApiError, requestCancel } from '../net/client'
 import { client, tradeApi } from '../net/tradeApi'
 import { useMainStore } from './main'
@@ -175,17 +175,27 @@ test.each([
   { answer: {}, open: [], past: { pageDatas: [] }, fails: true },
   { answer: [], open: [], past: [], fails: true },
   { answer: null, open: null, past: { pageDatas: null }, fails: true },
+  { answer: { orderId: '0' }, open: [], past: { totalCount: 0 }, fails: true },
   { answer: { orderId: null }, open: {}, past: { pageDatas: [] }, fails: false },
-  { answer: {}, open: [], past: {}, fails: false },
 ])('without a number there is no order, and without a list nobody knows: %j', async ({ answer, open, past, fails }) => {
   send.mockResolvedValue(answer)
   askOpen.mockImplementation(async () => listOrNull(open as OrderRecord[]))
-  askPast.mockImplementation(async () => listOrNull(past as OrderRecord[]))
+  askPast.mockImplementation(async () => rowsOrNull(Object(past)))
   const fate = place()
   await wait(59)
   expect(fate.is).toBeUndefined()
   await wait(10)
   expect(fate.is).toEqual(fails ? expect.any(String) : undefined)
+})
+
+test('of an order whose answer has only its number, the rest is known from what was sent', async () => {
+  const told = { orderId: 5, orderType: null, takeProfit: null }
+  send.mockResolvedValueOnce(told).mockResolvedValueOnce(order({ ...told, orderType: 0 }))
+  const levels = { takeProfit: 9, comment: 'Dip' }
+  const sent = { symbolId: '5625', accountId: 70, orderType: 0, ticket: 0.1, ...levels }
+  expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, ...sent })
+  // The service's word counts.
+  expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, takeProfit: null })
 })
 
 test('after an outage a service may have null for an order that stands', async () => {
@@ -194,6 +204,18 @@ test('after an outage a service may have null for an order that stands', async (
   await wait(70)
   askOpen.mockResolvedValue(null)
   await wait(40)
+  expect(fate.is).toBeUndefined()
+  const placed = order()
+  askOpen.mockResolvedValue([placed])
+  await wait(3)
+  expect(fate.is).toBe(placed.orderId)
+})
+
+test('null doesn’t mean that there are no orders as long as another one is open', async () => {
+  update_chart_order_list([order({ openTime: tapTime - 60_000 })])
+  askOpen.mockResolvedValue(null)
+  const fate = place()
+  await wait(100)
   expect(fate.is).toBeUndefined()
   const placed = order()
   askOpen.mockResolvedValue([placed])

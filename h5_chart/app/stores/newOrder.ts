@@ -6,6 +6,7 @@
 import { watch } from 'vue'
 import { chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { isNumeric } from '../format/numbers'
 import { ApiError, isCancelled, leavesOpen, noAnswer, requestCancel, unauthorised } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
@@ -23,10 +24,12 @@ const lookInterval = 3000
 const longestWay = 60_000
 /** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
 const nullsForNone = longestWay / lookInterval
+/** ms in which the page that has sent an order tells of it, before another one does. */
+const headStart = 1000
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
-interface NewOrder extends OrderWish {
+interface NewOrder extends OrderWish, Pick<OrderRecord, 'takeProfit' | 'stopLoss' | 'comment'> {
   readonly [field: string]: unknown
 }
 
@@ -49,6 +52,7 @@ function notePlaced(account: string, order: OrderRecord): void {
   writeStorage(storedPlaced, { ...readPlaced(), [account]: [...orders].slice(-mostPlaced) })
 }
 
+const toldElsewhere = () => new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
 const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
 export async function until(holds: () => boolean): Promise<void> {
   if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
@@ -71,6 +75,13 @@ function searchFor({ order: { symbolId, accountId, orderType }, tap, known }: Or
   return (order: OrderRecord) => isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap)
 }
 
+/** A service may tell no more of an order than its number: the trader has sent the rest. */
+function complete(told: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecord {
+  if (isNumeric(told.orderType) && isNumeric(told.ticket)) return told
+  const { symbolId = null, accountId, orderType, takeProfit, stopLoss, comment } = order
+  return { ...told, symbolId, accountId, orderType, ticket: lots, takeProfit, stopLoss, comment }
+}
+
 /** Settles when it is known what became of the order. Until then no other goes out to its account. */
 export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
   const { acctId, uid } = useMainStore()
@@ -80,7 +91,9 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const recent = chart_order_list.filter((old) => !isOlder(old, tap) || !isMarketOrder(Number(old.orderType)))
   const known = [...placedOn(String(accountId)), ...recent.map(idOf)]
   const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
-  return settle(doubt, (signal) => client.post('/trade/order', { param: encryptOrderPayload(order) }, signal))
+  const post = (signal: AbortSignal) =>
+    client.post<OrderRecord | null>('/trade/order', { param: encryptOrderPayload(order) }, signal)
+  return complete(await settle(doubt, post), order, tap)
 }
 
 /** Orders of which the last page on this phone didn't learn what became. */
@@ -110,7 +123,7 @@ export async function settle(
   async function send(): Promise<OrderRecord | null> {
     try {
       const result = await post?.(request.signal)
-      if (!result?.orderId) return null
+      if (!result || !(Number(result.orderId) > 0)) return null
       notePlaced(account, result)
       return result
     } catch (error) {
@@ -134,7 +147,7 @@ export async function settle(
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return undefined
       })
-      if (isOver()) throw new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
+      if (isOver()) throw toldElsewhere()
       if (look?.found) {
         getOrderInfo()
         return look.found
@@ -157,16 +170,26 @@ export async function settle(
   const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
   let takePush = (_pushed: OrderRecord) => {}
   const push = new Promise<OrderRecord>((found) => {
-    takePush = (pushed) => isOnShow() && isThis(pushed) && !isOver() && found(pushed)
+    takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
   })
+  async function hear(): Promise<OrderRecord> {
+    const answer = send()
+    return (
+      (await Promise.race([answer, pause(longestSilence)])) ??
+      Promise.race([answer.then((result) => result ?? push), push, search()])
+    )
+  }
+  /** Both pages hear of it at the same time. */
+  async function letTheOtherTell(): Promise<void> {
+    if (!post) await pause(headStart)
+    if (isOver()) throw toldElsewhere()
+  }
+
   eventBus.on('order_socket', takePush)
   inDoubt.add(account)
   writeDoubts({ ...readDoubts(), [account]: doubt })
   try {
-    const answer = send()
-    const placedOrder =
-      (await Promise.race([answer, pause(longestSilence)])) ??
-      (await Promise.race([answer.then((result) => result ?? push), push, search()]))
+    const placedOrder = await hear().finally(letTheOtherTell)
     notePlaced(account, placedOrder)
     return placedOrder
   } finally {

@@ -50,6 +50,7 @@ const pinColour = '#1bcf3b'
 const buyKinds: readonly number[] = [K.buy, K.buyLimit, K.buyStop]
 const sellKinds: readonly number[] = [K.sell, K.sellLimit, K.sellStop]
 export const isSell = ({ orderType }: OrderRecord): boolean => sellKinds.includes(Number(orderType))
+export const isHeld = ({ orderStatus }: OrderRecord): boolean => isHolds.includes(Number(orderStatus))
 export const isPending = ({ orderType }: OrderRecord): boolean => Number(orderType) >= K.buyLimit && isLimit(orderType)
 
 /** An order in the market's sense, not an entry of the account. */
