@@ -124,7 +124,7 @@ test('on a turned phone the legend keeps to its panel, its arrow brings the othe
   await chart.addIndicators(...Array(9).fill(T.INDEX_TREND_ENVELOPES))
   for (const hidden of ['11', '', '11']) {
     await expect.poll(async () => (await shown()).pop()).toBe(hidden)
-    await page.locator('.legend .fold').tap({ timeout: 10_000 })
+    await chart.tapSeen(page.locator('.legend .fold'))
   }
 })
 
