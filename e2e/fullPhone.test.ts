@@ -142,10 +142,17 @@ describe.each(storages)('with a %s storage', (_, prepare) => {
     await start(prepare, trader)
     const tips = page.locator('.bubble, .hint')
     const back = () => chart.call('getHasDialog')
+    const openPeriods = () => page.locator('.full-toolbar').getByText('H1', { exact: true }).tap()
+    const editPeriods = async () => {
+      await openPeriods()
+      await page.locator('.sheet').getByText('Edit', { exact: true }).tap()
+    }
     const ways: [string, () => Promise<unknown>, (() => Promise<unknown>)?][] = [
       ['an indicator', () => chart.addIndicators(macd)],
       ['an order', () => chart.emit('hasCreateOrder')],
       ['the search', () => chart.emit('showSearchStock'), back],
+      ['the timeframes', openPeriods, back],
+      ['editing them', editPeriods, back],
       ['a replay', () => chart.askScreen('toReplay'), back],
     ]
     // Full screen has one, which goes by itself.
@@ -153,7 +160,7 @@ describe.each(storages)('with a %s storage', (_, prepare) => {
     for (const [name, go, leave] of ways) {
       await go()
       await expect.poll(() => tips.count(), { message: name }).toBe(1)
-      await tips.getByRole('button', { name: 'Close' }).or(tips).last().tap()
+      await chart.tapSeen(tips.getByRole('button', { name: 'Close' }).or(tips).last())
       await expect.poll(() => tips.count(), { message: name }).toBe(0)
       await leave?.()
     }
