@@ -45,3 +45,21 @@ test('an answer that was overtaken opens no order again', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(shown().at(-1)).toEqual([4, held])
 })
+
+test('an order whose end was missed leaves the open ones of a service that has null for none', async () => {
+  eventBus.emit('order_socket', order(1))
+  askOpen.mockResolvedValue(null)
+  // It can't tell of the past just now, either.
+  askPast
+    .mockResolvedValueOnce(null)
+    .mockResolvedValueOnce(null)
+    .mockResolvedValue([order(1, closed)])
+  getOrderInfo()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(shown()).toEqual([[1, held]])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(shown()).toEqual([[1, closed]])
+  askOpen.mockClear()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(askOpen).not.toHaveBeenCalled()
+})

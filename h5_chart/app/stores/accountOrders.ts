@@ -15,14 +15,21 @@ const allOrders = 99_999
 type AccountId = number | string
 type Load = (accountId: AccountId) => Promise<OrderRecord[] | null>
 
-async function openOrders(accountId: AccountId): ReturnType<Load> {
-  const orders = await tradeApi.getOrderList({ accountId, orderStatus: 2 })
-  // The service has told of one, and not of its end: null doesn't mean that there are none.
-  if (!orders && chart_order_list.some(isHeld)) throw noAnswer()
-  return orders
-}
 const pastOrders: Load = (accountId) =>
   tradeApi.getHistoryOrderList({ accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders })
+
+async function openOrders(accountId: AccountId): ReturnType<Load> {
+  const orders = await tradeApi.getOrderList({ accountId, orderStatus: 2 })
+  if (orders || !chart_order_list.some(isHeld)) return orders
+  // The service has told of one: null means that there are none only when that one is among the past orders.
+  const past = (await pastOrders(accountId)) ?? []
+  if (String(useMainStore().acctId) !== String(accountId)) throw noAnswer()
+  const over = new Set(past.map(({ orderId }) => String(orderId)))
+  if (chart_order_list.some((order) => isHeld(order) && !over.has(String(order.orderId)))) throw noAnswer()
+  for (const orderId of over) settled.add(orderId)
+  update_chart_order_list(past)
+  return null
+}
 
 interface Look {
   readonly found?: OrderRecord
