@@ -190,11 +190,20 @@ test.each([
 
 test('of an order whose answer has only its number, the rest is known from what was sent', async () => {
   const told = { orderId: 5, orderType: null, takeProfit: null }
-  send.mockResolvedValueOnce(told).mockResolvedValueOnce(order({ ...told, orderType: 0 }))
+  send.mockResolvedValueOnce(told)
   const levels = { takeProfit: 9, comment: 'Dip' }
   const sent = { symbolId: '5625', accountId: 70, orderType: 0, ticket: 0.1, ...levels }
   expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, ...sent })
+  // A waiting order that has met its price at once, with another level.
+  const partly = { orderId: 6, orderType: 0, realOpenPrice: 7, takeProfit: 8, ticket: null }
+  send.mockResolvedValueOnce(partly)
+  expect(await createOrder({ ...wish, ...levels, orderType: 2 }, tap)).toMatchObject({
+    ...sent,
+    ...partly,
+    ticket: 0.1,
+  })
   // The service's word counts.
+  send.mockResolvedValueOnce(order({ ...told, orderType: 0 }))
   expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, takeProfit: null })
 })
 

@@ -79,7 +79,9 @@ function searchFor({ order: { symbolId, accountId, orderType }, tap, known }: Or
 function complete(told: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecord {
   if (isNumeric(told.orderType) && isNumeric(told.ticket)) return told
   const { symbolId = null, accountId, orderType, takeProfit, stopLoss, comment } = order
-  return { ...told, symbolId, accountId, orderType, ticket: lots, takeProfit, stopLoss, comment }
+  const sent = { symbolId, accountId, orderType, ticket: lots, takeProfit, stopLoss, comment }
+  const known = Object.entries(told).filter(([, value]) => value !== null && value !== undefined && value !== '')
+  return { ...told, ...sent, ...Object.fromEntries(known) }
 }
 
 /** Settles when it is known what became of the order. Until then no other goes out to its account. */
