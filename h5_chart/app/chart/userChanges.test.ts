@@ -268,6 +268,28 @@ test('the footprint comes back with its settings when the display that took its 
   expect([go('cancel'), go('redo')]).toEqual([undefined, tuned])
 })
 
+test('a template replaces the drawings of the symbol on show, and none of another one', () => {
+  const linesOf = (symbolId: string) =>
+    _drawObjArray.filter((obj) => obj.type === T.HORIZONTAL_LINE && obj.symbolId === symbolId)
+  const template = templateOf(panel, 'Lines')
+  panel.stock = { symbolId: 'other' }
+  const own = draw(T.HORIZONTAL_LINE, 150)
+  applyTemplate(template)
+  const brought = linesOf('other')
+  const isApplied = () => {
+    expect(linesOf('S').map(({ name }) => name)).toEqual([objects.line.name])
+    expect(linesOf('other').map(({ name }) => name)).toEqual(brought.map(({ name }) => name))
+  }
+  isApplied()
+  expect(brought.length).toBe(2)
+  expect(new Set(_drawObjArray.map(({ name }) => name)).size).toBe(_drawObjArray.length)
+  webchart_history_center.cancel('main')
+  expect(linesOf('other').map(({ name }) => name)).toEqual([own.name])
+  expect(linesOf('S').length).toBe(2)
+  webchart_history_center.redo('main')
+  isApplied()
+})
+
 test('a host tells that it has changed something by itself', async () => {
   webChartRecordNewOperation()
   await expect.poll(() => save).toHaveBeenCalled()

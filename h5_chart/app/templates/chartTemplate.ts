@@ -66,6 +66,8 @@ function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, 
   })
   const drawings = (isDefault ? [] : drawList).map((drawing) => ({
     ...drawing,
+    // The one that was copied may still be there, for another symbol.
+    name: webChart_CreatePanelNameByPrefix('tool'),
     belong: newPanels.get(drawing.belong) ?? belong,
     symbolId: stock?.symbolId,
   }))

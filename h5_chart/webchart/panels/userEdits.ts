@@ -96,13 +96,16 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   if (step && changes) steps.set(step, changes)
 }
 
-/** Puts other objects and another look in the place of all that is on a chart. Redo brings the same ones, so that later steps find them. */
+/**
+ * Puts other objects and another look in the place of all that is on a chart, but for the drawings of other symbols. Redo brings the
+ * same ones, so that later steps find them.
+ */
 export function replaceAll(panel: _PanelParam, objects: readonly DrawObj[], look: Partial<PanelStyle>): void {
-  const { name, _volume_foot_option } = panel
+  const { name, stock, _volume_foot_option } = panel
   const panelOptionDiff = _h_filterDifferentValue(webChart_GetPanelStyle(name), look)
   // It goes with the footprint.
   if (panelOptionDiff && _volume_foot_option) Object.assign(panelOptionDiff.from, { _volume_foot_option })
-  const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false)
+  const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false, stock?.symbolId)
   const layOver = () => {
     showKeptLook(existing(name), look)
     webChart_InitDraw(objects, name, true)
