@@ -1,6 +1,6 @@
 /** A trader looks at another symbol on the chart of one, and goes back: each symbol keeps its lines, on all devices. */
 import { expect, test } from 'vitest'
-import { guest } from '../standin/testing'
+import { call, guest, trader } from '../standin/testing'
 import { gold, takeTool } from './chartPage'
 import { Device, served, startTwo } from './device'
 import { setStage, standin } from './stage'
@@ -126,4 +126,37 @@ test('what a guest has drawn on gold joins the user’s gold at the sign-in, als
   await expect.poll(lines).toEqual({ [gold]: [gold, gold], [euro]: [euro] })
   await expect.poll(() => seen(other)).toBe(1)
   expect((await served()).length).toBe(2)
+})
+
+test('a chart that has lost its symbol opens with the one on show, without adjusted prices, and isn’t changed by that', async () => {
+  const phone = await Device.start()
+  await phone.draw(250)
+  await expect.poll(symbolsOnServer).toEqual([gold])
+  const [own] = (await served()) as (Awaited<ReturnType<typeof served>>[number] & { updateTime: number })[]
+  const { stock, ...panelInfo } = own.panelInfo
+  const damaged = {
+    ...own,
+    name: 'damaged',
+    panelInfo: { ...panelInfo, adjustment: 1 },
+    updateTime: own.updateTime - 1,
+  }
+  await call(standin, trader, 'POST /quotes/syncLine/v2/postUserSyncLine', {
+    overwrite: 0,
+    userSyncLineList: [damaged],
+  })
+  const { chart } = await phone.restart(0)
+  await chart.openSymbol(euro)
+  await chart.hasBars()
+  await chart.page.locator('.full-toolbar .symbol').tap()
+  await chart.page.locator('.sheet .found').last().getByText('Open', { exact: true }).tap()
+  await expect.poll(chart.panelName).toBe('damaged')
+  const shown = await chart.page.evaluate(() => {
+    const [{ stock, adjustment }] = Object(window).webChartPanelArray
+    return [stock.symbolId, adjustment]
+  })
+  expect(shown).toEqual([euro, 0])
+  await chart.openSymbol(gold)
+  await expect.poll(chart.panelName).toBe(own.name)
+  const { panelList } = await chart.store<{ panelList: (typeof own)[] }>('chart')
+  expect(panelList.find(({ name }) => name === 'damaged')?.panelInfo.stock).toBeUndefined()
 })

@@ -1,6 +1,5 @@
 /** Puts a saved chart in the place of the one on show: with its symbol, period, drawings and indicators. */
 import {
-  type ChartStock,
   loadType,
   page as pageHooks,
   webChart_DeletePanel,
@@ -28,8 +27,7 @@ export async function openSavedChart(record: SyncRecord): Promise<void> {
   if (chart.panelName) webChart_DeletePanel(chart.panelName)
   const panel = createSavedPanel(record)
   // A damaged chart may have lost its symbol.
-  panel.stock ??= { ...variety.stock } as ChartStock
-  if (symbolOfLines(record) === variety.stock.symbolId) showForSymbol(panel, variety.stock)
+  if (!panel.stock || symbolOfLines(record) === variety.stock.symbolId) showForSymbol(panel, variety.stock)
   followPanel(panel)
   pageHooks.webChart_create_boundaryLine?.()
   webChart_ShowLoading(name, true, loadType.first)
