@@ -160,3 +160,17 @@ test('a chart that has lost its symbol opens with the one on show, without adjus
   const { panelList } = await chart.store<{ panelList: (typeof own)[] }>('chart')
   expect(panelList.find(({ name }) => name === 'damaged')?.panelInfo.stock).toBeUndefined()
 })
+
+test('a chart with lines of the symbol on show says so in the list, though it is one of another symbol by now', async () => {
+  const phone = await Device.start()
+  await phone.draw(250)
+  await expect.poll(symbolsOnServer).toEqual([gold])
+  await glance(phone, euro)
+  await phone.draw(350)
+  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
+  // The small view begins a chart of its own.
+  await phone.chart.call('chartFullScreen', '{"fullType":0}')
+  await open(phone, gold)
+  await phone.chart.call('chartFullScreen', '{"fullType":1}')
+  expect(await listed(phone)).toEqual(['XAU-USD, H1', 'EUR-USD, XAU-USD, H1'])
+})

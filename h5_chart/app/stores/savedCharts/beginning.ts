@@ -6,7 +6,7 @@ import type { DrawObj } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
 import { isSetting, nextVersion, objectsOf, symbolIn, symbolOf, timesOf } from './changeTimes'
 
-const hasDrawingsFor = (symbolId: string | undefined, record: SyncRecord) =>
+export const hasDrawingsFor = (symbolId: string | undefined, record: SyncRecord): boolean =>
   symbolId !== undefined && [...objectsOf(record).values()].some((obj) => obj.symbolId === symbolId)
 
 /** The chart with what was drawn for a symbol. One that was only left with it comes last; of several the oldest counts. */
