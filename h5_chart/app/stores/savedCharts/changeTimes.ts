@@ -28,7 +28,7 @@ const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
 const symbolFields: readonly string[] = ofSymbol.map(panelField)
 export const symbolIn = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<SyncRecord['panelInfo']> =>
   Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
-export const symbol = panelField('stock')
+const symbol = panelField('stock')
 export const symbolOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined => panelInfo.stock?.symbolId
 /** Has the time of the symbol when a chart that was opened for it became one of it by what its user did there. */
 const openedFor = panelField('openedFor')
