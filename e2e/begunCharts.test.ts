@@ -113,6 +113,34 @@ test.each([
   },
 )
 
+test.each([100, 300])(
+  'charts of two phones become one when Sync is switched on, though answers take %i ms, and a deleted line stays gone',
+  async (ms) => {
+    await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
+    const devices = [await Device.start(), await Device.start()]
+    for (const [i, device] of devices.entries()) {
+      for (const y of [200, 400]) await device.draw(y + 50 * i)
+      const drawn = async () => (await device.chart.savedCharts()).map(({ record }) => Object(record).drawList.length)
+      await expect.poll(drawn).toEqual([2])
+    }
+    standin.control.delay({ path: 'syncLine', ms })
+    await devices[0].chart.page.evaluate(() => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      return $pinia._s.get('chart').switchSync()
+    })
+    await areOne(4, devices)
+    await devices[0].delete(200)
+    await areOne(3, devices)
+    for (const { chart } of devices) {
+      await chart.openSymbol(euro)
+      await chart.hasBars()
+      await chart.openSymbol(gold)
+      await chart.hasBars()
+    }
+    await areOne(3, devices)
+  },
+)
+
 test('a chart that is begun while a dead push connection still counts is one with that of another phone', async () => {
   const context = await browser.newContext(phone)
   const endPushes = await routePushes(context)

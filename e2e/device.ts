@@ -14,7 +14,7 @@ const line = 6
 export const served = async (): Promise<
   {
     name: string
-    panelInfo: { stock: { symbolId: string } }
+    panelInfo: { stock: { symbolId: string }; begunFor?: string }
     drawList: { name: string; type: number; symbolId: string }[]
   }[]
 > => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList

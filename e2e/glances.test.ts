@@ -8,6 +8,7 @@ import { setStage, standin } from './stage'
 setStage()
 
 const euro = '5601'
+const yen = '5602'
 
 async function open(device: Device, symbolId: string): Promise<void> {
   await device.chart.openSymbol(symbolId)
@@ -49,7 +50,7 @@ test('gold’s chart is gold’s again after a glance at another symbol, in the 
   await phone.draw(250)
   await expect.poll(symbolsOnServer).toEqual([gold])
   await glance(phone, euro)
-  expect(await listed(phone)).toEqual(['EUR-USD, H1', 'EUR-USD, H1'])
+  expect(await listed(phone)).toEqual(['EUR-USD, H1', 'EUR-USD, XAU-USD, H1'])
   await phone.chart.call('getHasDialog')
   await open(phone, gold)
   expect(await seen(phone)).toBe(1)
@@ -128,12 +129,12 @@ test('what a guest has drawn on gold joins the user’s gold at the sign-in, als
   expect((await served()).length).toBe(2)
 })
 
-test('a chart that has lost its symbol opens with the one on show, without adjusted prices, and isn’t changed by that', async () => {
+test('a chart that has lost its symbol opens with the one of its lines, without adjusted prices, and isn’t changed by that', async () => {
   const phone = await Device.start()
   await phone.draw(250)
   await expect.poll(symbolsOnServer).toEqual([gold])
   const [own] = (await served()) as (Awaited<ReturnType<typeof served>>[number] & { updateTime: number })[]
-  const { stock, ...panelInfo } = own.panelInfo
+  const { stock, begunFor, ...panelInfo } = own.panelInfo
   const damaged = {
     ...own,
     name: 'damaged',
@@ -154,23 +155,41 @@ test('a chart that has lost its symbol opens with the one on show, without adjus
     const [{ stock, adjustment }] = Object(window).webChartPanelArray
     return [stock.symbolId, adjustment]
   })
-  expect(shown).toEqual([euro, 0])
-  await chart.openSymbol(gold)
-  await expect.poll(chart.panelName).toBe(own.name)
+  expect(shown).toEqual([gold, 0])
   const { panelList } = await chart.store<{ panelList: (typeof own)[] }>('chart')
   expect(panelList.find(({ name }) => name === 'damaged')?.panelInfo.stock).toBeUndefined()
 })
 
-test('a chart with lines of the symbol on show says so in the list, though it is one of another symbol by now', async () => {
+test('a chart is called by the symbols of its lines, whatever it was left with, and opens with these', async () => {
   const phone = await Device.start()
-  await phone.draw(250)
-  await expect.poll(symbolsOnServer).toEqual([gold])
-  await glance(phone, euro)
-  await phone.draw(350)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
-  // The small view begins a chart of its own.
-  await phone.chart.call('chartFullScreen', '{"fullType":0}')
+  const { page } = phone.chart
+  for (const [i, symbolId] of [gold, euro, yen].entries()) {
+    await open(phone, symbolId)
+    await phone.draw(250)
+    await expect.poll(async () => (await served()).length).toBe(i + 1)
+  }
   await open(phone, gold)
-  await phone.chart.call('chartFullScreen', '{"fullType":1}')
-  expect(await listed(phone)).toEqual(['XAU-USD, H1', 'EUR-USD, XAU-USD, H1'])
+  await glance(phone, euro)
+  await expect.poll(symbolsOnServer).toEqual([euro, yen, euro])
+  expect(await listed(phone)).toEqual(['EUR-USD, H1', 'EUR-USD, XAU-USD, H1', 'USD-JPY, H1', 'EUR-USD, H1'])
+  await page.locator('.sheet').getByLabel('Delete').first().tap()
+  expect(await page.locator('.van-dialog').textContent()).toContain('"EUR-USD, XAU-USD, H1"')
+  await phone.chart.call('getHasDialog')
+
+  await open(phone, yen)
+  expect(await listed(phone)).toEqual(['USD-JPY, H1', 'XAU-USD, H1', 'USD-JPY, H1', 'EUR-USD, H1'])
+  await page.locator('.sheet input').fill('xau')
+  const found = page.locator('.sheet .found')
+  await expect.poll(() => found.count()).toBe(1)
+  await found.getByText('Open', { exact: true }).tap()
+  await phone.chart.isLoaded()
+  expect(await seen(phone)).toBe(1)
+  expect((await listed(phone))[0]).toBe('XAU-USD, H1')
+  await phone.chart.call('getHasDialog')
+  await page.locator('.sheet').waitFor({ state: 'hidden' })
+  await phone.draw(350)
+  await expect
+    .poll(async () => (await served()).map(({ drawList }) => drawList.map(symbolOf)))
+    .toContainEqual([gold, gold])
+  expect(await symbolsOnServer()).toEqual([gold, yen, euro])
 })

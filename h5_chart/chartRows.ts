@@ -10,31 +10,24 @@ export type RowKey = readonly [owner: string, name: string, version: number, sha
 
 const openRows = tableIn('charts', 'charts')
 
-/**
- * Each page stores a list, also an empty one. Whoever empties the local storage wants nothing to come back, though the page may
- * have stored something else since. One that has no room for an empty list is full: there, the charts are in the database alone.
- */
-function isEmptied(): boolean {
-  if (chartListKey in localStorage) return false
-  try {
-    localStorage.setItem(chartListKey, '[]')
-    return true
-  } catch {
-    return false
-  }
-}
+/** Beside the charts: a page has found a list of charts in the local storage. */
+const foundList = ['list']
 
+/**
+ * Whoever empties the local storage wants nothing to come back, though a page may have stored something else since. Where a list never
+ * found room, nobody has emptied it: there, the charts are in the database alone.
+ */
 async function askForKeys(): Promise<readonly RowKey[]> {
-  if (isEmptied()) {
-    // A new user has nothing to wait for.
-    openRows('readwrite').then(
-      (rows) => rows.clear(),
-      () => {},
-    )
-    return []
-  }
+  const hasList = chartListKey in localStorage
   const rows = await openRows('readonly')
-  return (await answerTo(rows.getAllKeys())) as unknown as RowKey[]
+  const all = (await answerTo(rows.getAllKeys())) as unknown[][]
+  const keys = all.filter(({ length }) => length > foundList.length) as unknown as RowKey[]
+  const hadList = keys.length < all.length
+  if (hadList === hasList) return keys
+  const changed = await openRows('readwrite')
+  if (hasList) changed.put('', foundList)
+  else changed.clear()
+  return hasList ? keys : []
 }
 
 let early: ReturnType<typeof askForKeys> | undefined

@@ -175,15 +175,19 @@ export interface StoredChangeTimes {
 export interface SyncRecord {
   name: string
   /** Its settings, and beside them the times at which its user has changed things. */
-  panelInfo: Partial<_PanelParam> & { changeTimes?: Partial<StoredChangeTimes> }
+  panelInfo: Partial<_PanelParam> & {
+    changeTimes?: Partial<StoredChangeTimes>
+    /** The symbol for which it was begun in full screen, when no other chart for that was known. */
+    begunFor?: string
+  }
   drawList: DrawObj[]
   sync: boolean
   share: boolean
   shareId?: string
   updateTime: number
   source: string
-  /** The symbol for which it was begun before its user's own chart was known. It counts until the server has it, and nobody is told. */
-  begun?: string
+  /** A guest has made it, and it joins the user's own one for its symbol. It counts until the server has it, and nobody is told. */
+  isGuests?: boolean
 }
 
 /** What another device says of a chart: a whole record, or that it is gone. */

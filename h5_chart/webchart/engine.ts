@@ -32,7 +32,7 @@ export {
   webChart_addNewPoint,
 } from './live/ticks'
 export { shownParts } from './objects/dispatch'
-export { _webchart_obj_copy, createNewDrawingObj } from './objects/drawObj'
+export { _webchart_obj_copy, createNewDrawingObj, shortStock } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'

@@ -18,7 +18,7 @@ import {
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { ownChartFor } from '../stores/savedCharts/beginning'
+import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { useVarietyStore } from '../stores/variety'
 import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'

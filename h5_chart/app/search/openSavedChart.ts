@@ -11,8 +11,16 @@ import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
-import { symbolOfLines } from '../stores/savedCharts/beginning'
+import { symbolOf } from '../stores/savedCharts/changeTimes'
+import { drawnSymbols } from '../stores/savedCharts/chartSymbols'
 import { asRemembered, useVarietyStore } from '../stores/variety'
+
+/** The symbol whose lines a chart has, though it may have been left with another one. A damaged chart may have lost its own. */
+function stockFor(record: SyncRecord, shown: Stock): Partial<Stock> {
+  const [[symbolId, uniqueCode]] = [...drawnSymbols(record), [symbolOf(record)]]
+  if (!symbolId || symbolId === shown.symbolId) return shown
+  return symbolId === symbolOf(record) ? (record.panelInfo.stock as Partial<Stock>) : { symbolId, uniqueCode }
+}
 
 export async function openSavedChart(record: SyncRecord): Promise<void> {
   const chart = useChartStore()
@@ -26,8 +34,7 @@ export async function openSavedChart(record: SyncRecord): Promise<void> {
   eventBus.emit('clearIndexData')
   if (chart.panelName) webChart_DeletePanel(chart.panelName)
   const panel = createSavedPanel(record)
-  // A damaged chart may have lost its symbol.
-  if (!panel.stock || symbolOfLines(record) === variety.stock.symbolId) showForSymbol(panel, variety.stock)
+  showForSymbol(panel, stockFor(record, variety.stock))
   followPanel(panel)
   pageHooks.webChart_create_boundaryLine?.()
   webChart_ShowLoading(name, true, loadType.first)
@@ -41,5 +48,7 @@ export async function openSavedChart(record: SyncRecord): Promise<void> {
     // The chart shows the picture for it.
     return
   }
-  if (chart.panelName === name) eventBus.emit('reloadChart')
+  if (chart.panelName !== name) return
+  variety.giveToChart(false)
+  eventBus.emit('reloadChart')
 }

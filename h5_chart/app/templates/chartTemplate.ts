@@ -10,6 +10,7 @@ import {
   isIndexType,
   readTemplateLook,
   replaceAll,
+  shortStock,
   webChart_CreatePanelNameByPrefix,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelStyle,
@@ -69,7 +70,7 @@ function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, 
     // The one that was copied may still be there, for another symbol.
     name: webChart_CreatePanelNameByPrefix('tool'),
     belong: newPanels.get(drawing.belong) ?? belong,
-    symbolId: stock?.symbolId,
+    ...shortStock(stock),
   }))
   return [...indicators, ...drawings]
 }

@@ -13,7 +13,7 @@ import {
 import { barsOfPanel } from '../bars/barStore'
 import { engine } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
+import type { _PanelParam, ChartStock, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType, webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
@@ -29,13 +29,19 @@ export function _webchart_obj_copy<Value>(value: Value, deep = false): Value {
   return copy
 }
 
+/** What a drawing knows of the symbol that it is made for: the id, and how users call it. */
+export const shortStock = (stock: Partial<ChartStock> = {}) => ({
+  symbolId: stock.symbolId,
+  symbolCode: String(stock.uniqueCode || stock.symbolCode || ''),
+})
+
 /** A new object, not yet on the chart. Drawings and overlays start with the applied options of their tool. */
 export function createNewDrawingObj(type: number, panel?: _PanelParam): DrawObj {
   const isDrawing = isDrawType({ type })
   const options = isDrawing || isSuperposition({ type }) ? webChart_DrawToolOptions[type] : undefined
   return {
     name: webChart_CreatePanelNameByPrefix('tool'),
-    symbolId: isDrawing ? webChart_GetMainPanelByPanel(panel)?.stock?.symbolId : '',
+    ...(isDrawing ? shortStock(webChart_GetMainPanelByPanel(panel)?.stock) : { symbolId: '' }),
     belong: panel?.name,
     draw_where: '',
     y_control: '',

@@ -349,6 +349,8 @@ export interface DrawPoint extends Point {
 export interface ChartObject {
   name: string
   symbolId?: string
+  /** How users call that symbol. */
+  symbolCode?: string
   belong?: string
   /** Indicators: the panel they are painted in, and the panel whose price axis scales them. */
   draw_where: string

@@ -1,27 +1,26 @@
 /**
- * In full screen a symbol has one chart. Another may be begun before that one is known: its record says so on this device, and what
- * was drawn goes along as soon as the user's own comes.
+ * In full screen a symbol has one chart. Another may be begun before that one is known: on a second device, or by a guest. As soon as
+ * both are known, what was made on it goes along to the one that stays.
  */
 import type { DrawObj } from '../../../webchart/engine'
-import type { SyncRecord } from '../../records'
-import { isSetting, nextVersion, objectsOf, symbolIn, symbolOf, timesOf } from './changeTimes'
+import type { ChangeTime, SyncRecord } from '../../records'
+import { fieldsOf, objectsOf, openedFor, sharing, symbol, symbolOf, timesOf, withTimes } from './changeTimes'
+import { symbolOfLines } from './chartSymbols'
+import { joinCharts, versionId } from './joinedChart'
 
-export const hasDrawingsFor = (symbolId: string | undefined, record: SyncRecord): boolean =>
-  symbolId !== undefined && [...objectsOf(record).values()].some((obj) => obj.symbolId === symbolId)
+/** Whether a chart was begun for want of another one for its symbol. */
+const isBegunFor = (record: SyncRecord) =>
+  record.panelInfo.begunFor !== undefined && record.panelInfo.begunFor === symbolOfLines(record)
 
-/** The chart with what was drawn for a symbol. One that was only left with it comes last; of several the oldest counts. */
-export function ownChartFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined {
-  const oldestFirst = [...list].reverse()
-  const drawn = oldestFirst.filter((record) => hasDrawingsFor(symbolId, record))
-  const isOf = (record: SyncRecord) => symbolOf(record) === symbolId
-  return drawn.find(isOf) ?? drawn[0] ?? oldestFirst.find(isOf)
-}
+export const isBegun = (record: SyncRecord): boolean => Boolean(record.isGuests) || isBegunFor(record)
 
-/** The symbol for which its lines were drawn, though a chart may since have been left with another one. */
-export function symbolOfLines(record: SyncRecord): string | undefined {
-  const left = symbolOf(record)
-  const drawn = [...objectsOf(record).values()].flatMap(({ symbolId }) => symbolId || [])
-  return drawn.length === 0 || drawn.includes(left ?? '') ? left : drawn[0]
+/**
+ * Whether a chart goes along to another one that was begun for the same symbol. Of the two, all devices keep the same: the one that has a
+ * public address, or else the older one.
+ */
+export function isSecondTo(first: SyncRecord, record: SyncRecord): boolean {
+  const areTwo = isBegunFor(first) && isBegunFor(record) && symbolOfLines(first) === symbolOfLines(record)
+  return areTwo && (first.share === record.share ? first.name < record.name : first.share)
 }
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */
@@ -36,17 +35,32 @@ export function onPanel(drawList: readonly DrawObj[], panelName: string, before:
 }
 
 /**
- * What was drawn on a chart that was begun goes along to the user's own one, which becomes one of its symbol, and so does a
- * deletion of what came there before. A symbol that its user has only glanced at stays behind.
+ * What its user has made on a chart that was begun, as a version of his own one. That becomes one of the symbol for which the other was
+ * begun, but not of one that was only glanced at there.
  */
-export function withDrawingsOf(begun: SyncRecord, own: SyncRecord): SyncRecord {
+function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
+  const { since, forgotten } = timesOf(own)
   const drawn = objectsOf(begun)
-  const changed = new Set([...drawn.keys(), ...timesOf(begun).things.keys()].filter((name) => !isSetting(name)))
-  const there = [...objectsOf(own).values()]
-  const left = there.filter(({ name }) => !changed.has(name))
-  if (drawn.size === 0 && left.length === there.length) return own
-  const drawList = [...left, ...onPanel([...drawn.values()], own.name, begun.name)]
-  const isOther = symbolOf(begun) === begun.begun && symbolOf(begun) !== symbolOf(own)
-  const panelInfo = isOther ? { ...own.panelInfo, ...symbolIn(begun) } : own.panelInfo
-  return nextVersion(own, { drawList, panelInfo }, [...changed])
+  const known = timesOf(begun).things
+  const things = new Map<string, ChangeTime>()
+  for (const name of [...drawn.keys(), ...known.keys()]) {
+    const [at, passedOn] = known.get(name) ?? [0, 0]
+    // None of it is among what was deleted on the own one.
+    things.set(name, [Math.max(at, forgotten, 1), passedOn])
+  }
+  for (const thing of [sharing, symbol, openedFor]) things.delete(thing)
+  const isOther = symbolOf(begun) !== symbolOf(own) && symbolOf(begun) === symbolOfLines(begun)
+  if (isOther) things.set(symbol, [begun.updateTime, 0])
+  const panelInfo = { ...own.panelInfo }
+  for (const field of [...things.keys()].flatMap(fieldsOf)) {
+    if (field in begun.panelInfo) Object.assign(panelInfo, { [field]: Reflect.get(begun.panelInfo, field) })
+    else Reflect.deleteProperty(panelInfo, field)
+  }
+  const drawList = onPanel([...drawn.values()], own.name, begun.name)
+  const { updateTime } = begun
+  return withTimes({ ...own, panelInfo, drawList, updateTime }, { since, things, forgotten }, versionId(begun))
 }
+
+/** The user's own chart with all that was made on the one that was begun. */
+export const joinBegun = (own: SyncRecord, begun: SyncRecord): SyncRecord =>
+  joinCharts(asVersionOf(own, begun), own).record

@@ -28,15 +28,20 @@ const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
 const symbolFields: readonly string[] = ofSymbol.map(panelField)
 export const symbolIn = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<SyncRecord['panelInfo']> =>
   Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
-const symbol = panelField('stock')
+export const symbol = panelField('stock')
 export const symbolOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined => panelInfo.stock?.symbolId
 /** Has the time of the symbol when a chart that was opened for it became one of it by what its user did there. */
-const openedFor = panelField('openedFor')
+export const openedFor = panelField('openedFor')
 /** How sharing, with its link, is named among the things on a chart. */
 export const sharing = 'share'
 
 export const thingOf = (name: string): string => (symbolFields.includes(name) ? symbol : name)
 export const isSetting = (name: string) => name === sharing || name.startsWith(panelField(''))
+/** The fields of the chart itself that are this thing. */
+export function fieldsOf(thing: string): readonly string[] {
+  if (thing === symbol) return ofSymbol
+  return thing.startsWith(panelField('')) ? [thing.slice(panelField('').length)] : []
+}
 
 /** A damaged list may have holes, or be none; an older one may have an object twice. */
 export const objectsOf = ({ drawList }: Pick<SyncRecord, 'drawList'>) =>
@@ -95,8 +100,12 @@ export function hasChangedSince(record: SyncRecord, version: number): boolean {
 const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
   Object.fromEntries([...times].map(([name, [at, passedOn]]) => [name, passedOn ? [at, passedOn] : at]))
 
-/** The record as a version of its own. */
-export function withTimes(record: SyncRecord, { since, things, ...times }: ChangeTimes): SyncRecord {
+/** The record as a version of its own, unless it is known as another one. */
+export function withTimes(
+  record: SyncRecord,
+  { since, things, ...times }: ChangeTimes,
+  version = record.updateTime + Math.random(),
+): SyncRecord {
   const objects = objectsOf(record)
   const isThere = ([name]: readonly [string, ChangeTime]) => isSetting(name) || objects.has(name)
   const deleted = [...things].filter((thing) => !isThere(thing)).sort(([, a], [, b]) => compareTimes(b, a))
@@ -104,7 +113,7 @@ export function withTimes(record: SyncRecord, { since, things, ...times }: Chang
   const named = deleted.filter(([, [at]]) => at >= first)
   const forgotten = Math.max(times.forgotten, deleted[named.length]?.[1][0] ?? 0)
   const changeTimes: StoredChangeTimes = {
-    version: record.updateTime + Math.random(),
+    version,
     since,
     changed: storedTimes([...things].filter(isThere)),
     deleted: storedTimes(named),

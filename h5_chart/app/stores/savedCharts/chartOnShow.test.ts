@@ -172,10 +172,10 @@ test('a shared chart that is deleted and drawn on again isn’t shared any more,
   vi.spyOn(quotesApi, 'closeUserChart').mockResolvedValue()
   const open = (uid: string) => {
     Object.assign(main, { uid, token: 't' })
-    chart.loadUserCharts()
+    return chart.loadUserCharts()
   }
   const shared = () => [chart.savedChart?.share, chart.savedChart?.shareId]
-  open('1')
+  await open('1')
   const sharing = chart.shareChart(true)
   await vi.advanceTimersByTimeAsync(5000)
   await sharing
@@ -188,7 +188,7 @@ test('a shared chart that is deleted and drawn on again isn’t shared any more,
   const again = chart.shareChart(true)
   await vi.advanceTimersByTimeAsync(5000)
   await again
-  open('2')
+  await open('2')
   changeWidth(5)
   chart.saveNow()
   expect(shared()).toEqual([false, ''])
@@ -205,7 +205,7 @@ test('sharing that fails is taken back everywhere, with its link: the server may
     return 'address'
   })
   Object.assign(useMainStore(), { uid: '1', token: 't' })
-  chart.loadUserCharts()
+  await chart.loadUserCharts()
   const share = async (isOn: boolean, fails: boolean) => {
     isLost = fails
     const sharing = chart.shareChart(isOn)

@@ -10,8 +10,8 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
-import { ownChartFor } from './beginning'
 import { changedChart, isPlace, laterThan, sharing } from './changeTimes'
+import { ownChartFor } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
 import type { useUserCharts } from './userCharts'
 
@@ -73,7 +73,7 @@ export function useChartOnShow(
     begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
   // Once the chart on show is saved, another one that comes for its symbol stays a chart apart, also when this one is deleted.
-  watch(panelList, () => savedChart.value && !userCharts.isBegun(savedChart.value) && noteBegunFor(), { flush: 'post' })
+  watch(panelList, () => savedChart.value && !userCharts.isNew(savedChart.value) && noteBegunFor(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
@@ -166,8 +166,9 @@ export function useChartOnShow(
     if (things.size === 0) return false
     baseline.keep({ ...now })
     // Another device may begin one as well. In the small view, a symbol may have several.
-    const begun = saved ? saved.begun : fullStatus.value > 0 ? begunFor.value : undefined
-    const shown = changedChart(before, { ...now, ...(begun && { begun }) }, [...things])
+    const begun = saved ? saved.panelInfo.begunFor : fullStatus.value > 0 ? begunFor.value : undefined
+    const panelInfo = { ...now.panelInfo, ...(begun && { begunFor: begun }) }
+    const shown = changedChart(before, { ...now, panelInfo, isGuests: saved?.isGuests }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
     userCharts.setPanelList([record, ...panelList.value.filter((other) => other !== saved)])

@@ -5,8 +5,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
-import { ownChartFor } from './beginning'
 import { changedChart, laterThan, objectsOf } from './changeTimes'
+import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
 import { type ServedList, servedIn } from './servedCharts'
 

@@ -49,7 +49,7 @@ interface Talk {
   isTrying?: boolean
 }
 
-const withoutBeginning = ({ begun, ...record }: SyncRecord): SyncRecord => record
+const asSent = ({ isGuests, ...record }: SyncRecord): SyncRecord => record
 const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.sync && data.panelInfo && data.drawList)
 
 export function useExchange(around: Surroundings) {
@@ -112,7 +112,7 @@ export function useExchange(around: Surroundings) {
   async function upload(records: readonly SyncRecord[]): Promise<void> {
     const own = talk
     const sync = Boolean(chartSync.value)
-    const userSyncLineList = records.map((record) => ({ ...withoutBeginning(record), sync }))
+    const userSyncLineList = records.map((record) => ({ ...asSent(record), sync }))
     if (sync) for (const record of records) tell(record)
     const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
@@ -137,7 +137,7 @@ export function useExchange(around: Surroundings) {
   }
 
   function tell(record: SyncRecord): void {
-    push({ ...withoutBeginning(record), sync: true })
+    push({ ...asSent(record), sync: true })
     toldAt.set(record, line().connection ? performance.now() : Number.POSITIVE_INFINITY)
   }
 

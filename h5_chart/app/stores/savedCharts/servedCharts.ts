@@ -3,7 +3,7 @@
  * Of a guest's charts it knows the deletions alone.
  */
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readStorage, writeStorage } from '../../storage'
+import { isPlainRecord, readText, storedText, writeStorage } from '../../storage'
 import { hasChangedSince } from './changeTimes'
 import { versionId } from './joinedChart'
 
@@ -71,12 +71,20 @@ export const deletedHere = (version: number): ServedChart => ({
 })
 
 const prefix = 'serverCharts '
-const readList = (stored: unknown): ServedList =>
-  Object.fromEntries(Object.entries(Object(stored)).filter(([, chart]) => isPlainRecord(chart))) as ServedList
+
+/** What the text says that was read last: a start with many charts asks for the same one hundreds of times. */
+let last: { readonly text: string; readonly list: ServedList } = { text: '', list: {} }
+
+function readList(text: string): ServedList {
+  if (text === last.text) return last.list
+  const known = Object.entries(Object(readText(text))).filter(([, chart]) => isPlainRecord(chart))
+  last = { text, list: Object.fromEntries(known) as ServedList }
+  return last.list
+}
 
 /** Read anew each time: another page of the app may have sent something. */
 export const servedOf = (uid: unknown): ServedCharts =>
   servedIn(
-    () => readList(readStorage(`${prefix}${uid}`)),
+    () => readList(storedText(`${prefix}${uid}`) ?? ''),
     (list) => writeStorage(`${prefix}${uid}`, list),
   )

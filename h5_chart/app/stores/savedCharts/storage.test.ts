@@ -59,7 +59,7 @@ test('a full device without a database keeps every stored chart, and takes a cha
   expect(names(readStoredCharts())).toEqual(['a'])
 })
 
-test('charts for which the local storage never had room are there at the next start', async () => {
+test('charts for which the local storage never had room are there at the next starts, also when it gets room', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   for (const longest of [0, 20]) {
     fallBackTo({})
@@ -73,6 +73,12 @@ test('charts for which the local storage never had room are there at the next st
     fallBackTo({ ...localStorage })
     expect([longest, names(await open(''))]).toEqual([longest, ['a']])
     full.mockRestore()
+    fallBackTo({})
+    for (const time of ['first', 'second']) {
+      const list = await open('')
+      expect([longest, names(list)], `the ${time} start with room`).toEqual([longest, ['a']])
+      await storeCharts(list)
+    }
     fallBackTo({})
     expect(await open(''), 'whoever empties it wants nothing back').toEqual([])
   }
@@ -146,12 +152,6 @@ test('each user has charts of their own, whenever the phone ends the app and how
       ],
     ])
   }
-})
-
-test('a guest’s chart counts as begun for its symbol, whatever an older page has noted of that', async () => {
-  const stored = { ...chart('guest'), panelInfo: { stock: { symbolId: '5625' } }, begun: { symbolId: '5625' } }
-  localStorage.setItem('localChartList', JSON.stringify([stored]))
-  expect(await open('1')).toEqual([{ ...stored, begun: '5625' }])
 })
 
 test('a guest’s chart that its user has deleted stays gone, though the phone still has the guest’s list', async () => {

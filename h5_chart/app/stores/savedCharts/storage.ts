@@ -7,7 +7,6 @@ import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readText, storedText, writePart, writeStorage } from '../../storage'
-import { symbolOfLines } from './beginning'
 import { joinCharts, versionId } from './joinedChart'
 import { deletedHere, servedOf } from './servedCharts'
 
@@ -83,9 +82,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
   others = entries.filter((entry) => !isOwn(entry))
   const own = entries.filter(isOwn)
   const left = own.filter(({ owner, record }) => !servedOf(owner).isDeleted(record.name, record))
-  return joinLists(
-    left.map(({ owner, record }) => (owner === user ? record : { ...record, begun: symbolOfLines(record) })),
-  )
+  return joinLists(left.map(({ owner, record }) => (owner === user ? record : { ...record, isGuests: true })))
 }
 
 /** What another page of the app has stored. Where a guest still has that page, the guest's charts don't go along yet. */

@@ -11,8 +11,9 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { ownChartFor, symbolOfLines, withDrawingsOf } from './beginning'
+import { isBegun, isSecondTo, joinBegun } from './beginning'
 import { nextVersion } from './changeTimes'
+import { ownChartFor, symbolOfLines } from './chartSymbols'
 import { useExchange } from './exchange'
 import { servedOf } from './servedCharts'
 import { joinLists, loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
@@ -50,27 +51,38 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     ownChartFor(symbolId, list) ?? (isFull(list) ? list.at(-1) : undefined)
 
   const served = () => servedOf(chartsOf.value ?? '')
-  /** Begun, and neither on the server nor gone on to another symbol. */
-  const isBegun = (record: SyncRecord) =>
-    record.begun !== undefined && record.begun === symbolOfLines(record) && !served().get(record.name)
+  const isServed = ({ name }: SyncRecord) => served().get(name) !== undefined
+  /** Begun, and not on the server yet. */
+  const isNew = (record: SyncRecord) => isBegun(record) && !isServed(record)
 
-  /** In full screen a symbol has one chart: what was begun before its user's own was known goes along to that. */
-  function joinBegun(list: SyncRecord[]): SyncRecord[] {
+  /** The chart to which one that was begun goes along, if any. */
+  function chartToJoin(record: SyncRecord, list: readonly SyncRecord[]): SyncRecord | undefined {
+    const first = list.filter((other) => isSecondTo(other, record)).sort((a, b) => (isSecondTo(a, b) ? -1 : 1))[0]
+    if (first || !isNew(record)) return first
+    const others = list.filter((other) => isServed(other) && !isSecondTo(record, other))
+    return savedChartFor(symbolOfLines(record), others)
+  }
+
+  /** In full screen a symbol has one chart. Gives the list with what was begun before that was known joined to it. */
+  function joinAllBegun(list: SyncRecord[]): SyncRecord[] {
     let joined = list
-    for (const record of fullStatus.value && areChartsKnown.value ? list.filter(isBegun) : []) {
-      const others = joined.filter(({ name }) => served().get(name))
-      const own = savedChartFor(record.begun, others)
-      if (!own) continue
-      exchange.dropChart(record)
-      joined = [withDrawingsOf(record, own), ...joined.filter((other) => other !== record && other !== own)]
+    for (const { name } of fullStatus.value && areChartsKnown.value ? list.filter(isBegun) : []) {
+      const record = joined.find((other) => other.name === name)
+      const own = record && chartToJoin(record, joined)
+      if (own) joined = [joinBegun(own, record), ...joined.filter((other) => other !== record && other !== own)]
     }
     return joined
   }
 
   function setPanelList(list: SyncRecord[]): void {
-    const joined = joinBegun(list)
+    const joined = joinAllBegun(list)
     panelList.value = joined
-    if (joined !== list) exchange.sendChanges()
+    if (joined !== list) {
+      // What was on them goes up first.
+      exchange.sendChanges()
+      const left = new Set(joined.map(({ name }) => name))
+      for (const record of list) if (!left.has(record.name)) exchange.dropChart(record)
+    }
     storeCharts(joined).then((isStored) =>
       noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
     )
@@ -84,7 +96,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     charts: () => panelList.value,
     setCharts: setPanelList,
     // The user's own chart may still come from there.
-    isHeldBack: (record) => isBegun(record) && awaitsOlderCharts.value,
+    isHeldBack: (record) => isNew(record) && awaitsOlderCharts.value,
   })
   eventBus.on('quote_socket_opened', exchange.catchUp)
 
@@ -142,7 +154,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     noteRoom,
     loadUserCharts,
     isFull,
-    isBegun,
+    isNew,
     savedChartFor,
     changeChart,
     exchange,
