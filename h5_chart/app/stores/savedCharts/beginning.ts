@@ -8,19 +8,20 @@ import { fieldsOf, objectsOf, openedFor, sharing, symbol, symbolOf, timesOf, wit
 import { symbolOfLines } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
 
-/** Whether a chart was begun for want of another one for its symbol. */
-const isBegunFor = (record: SyncRecord) =>
-  record.panelInfo.begunFor !== undefined && record.panelInfo.begunFor === symbolOfLines(record)
+/** Its mark counts as long as its lines are for that symbol. */
+const isBegunFor = ({ panelInfo: { begunFor } }: SyncRecord, record: SyncRecord) =>
+  begunFor !== undefined && begunFor === record.panelInfo.begunFor && begunFor === symbolOfLines(record)
 
-export const isBegun = (record: SyncRecord): boolean => Boolean(record.isGuests) || isBegunFor(record)
+/** Whether a chart was begun for want of another one for its symbol. */
+export const isBegun = (record: SyncRecord): boolean => Boolean(record.isGuests) || isBegunFor(record, record)
 
 /**
- * Whether a chart goes along to another one that was begun for the same symbol. Of the two, all devices keep the same: the one that has a
+ * Two devices may begin a chart for the same symbol at the same time. By this, both keep the same one of the two: the one that has a
  * public address, or else the older one.
  */
 export function isSecondTo(first: SyncRecord, record: SyncRecord): boolean {
-  const areTwo = isBegunFor(first) && isBegunFor(record) && symbolOfLines(first) === symbolOfLines(record)
-  return areTwo && (first.share === record.share ? first.name < record.name : first.share)
+  if (first === record || !isBegunFor(first, record) || !isBegunFor(record, first)) return false
+  return Boolean(first.share) === Boolean(record.share) ? first.name < record.name : first.share
 }
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */

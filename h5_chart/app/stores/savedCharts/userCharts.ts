@@ -53,20 +53,23 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const served = () => servedOf(chartsOf.value ?? '')
   const isServed = ({ name }: SyncRecord) => served().get(name) !== undefined
   /** Begun, and not on the server yet. */
-  const isNew = (record: SyncRecord) => isBegun(record) && !isServed(record)
+  const isNew = (record: SyncRecord) => !isServed(record) && isBegun(record)
 
   /** The chart to which one that was begun goes along, if any. */
   function chartToJoin(record: SyncRecord, list: readonly SyncRecord[]): SyncRecord | undefined {
-    const first = list.filter((other) => isSecondTo(other, record)).sort((a, b) => (isSecondTo(a, b) ? -1 : 1))[0]
-    if (first || !isNew(record)) return first
-    const others = list.filter((other) => isServed(other) && !isSecondTo(record, other))
+    // Of one that nobody has heard of, this device decides alone.
+    const isKnown = (other: SyncRecord) => isServed(other) || exchange.isTold(other)
+    const firsts = list.filter((other) => isSecondTo(other, record) && isKnown(other))
+    if (firsts.length > 0) return firsts.find((first) => !firsts.some((other) => isSecondTo(other, first)))
+    if (!isNew(record)) return undefined
+    const others = list.filter((other) => isServed(other) && !(isKnown(record) && isSecondTo(record, other)))
     return savedChartFor(symbolOfLines(record), others)
   }
 
   /** In full screen a symbol has one chart. Gives the list with what was begun before that was known joined to it. */
   function joinAllBegun(list: SyncRecord[]): SyncRecord[] {
     let joined = list
-    for (const { name } of fullStatus.value && areChartsKnown.value ? list.filter(isBegun) : []) {
+    for (const { name } of fullStatus.value && areChartsKnown.value ? list : []) {
       const record = joined.find((other) => other.name === name)
       const own = record && chartToJoin(record, joined)
       if (own) joined = [joinBegun(own, record), ...joined.filter((other) => other !== record && other !== own)]
@@ -103,7 +106,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
   watch([fullStatus, areChartsKnown], () => {
-    if (panelList.value.some(isBegun)) setPanelList(panelList.value)
+    if (joinAllBegun(panelList.value) !== panelList.value) setPanelList(panelList.value)
   })
 
   /**
