@@ -2,7 +2,7 @@
  * Joins the charts that arrive with those that are here. `exchange.ts` hears of them, and then sends up what the server lacks.
  */
 import type { SyncRecord } from '../../records'
-import { nextVersion, panelField, sharing, wasMoved } from './changeTimes'
+import { nextVersion, sharing, wasMoved } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
 import type { ServedCharts, ServedList } from './servedCharts'
 import { newestFirst } from './storage'
@@ -15,12 +15,6 @@ export interface ChartsOnPage {
 /** Whoever deletes a chart takes its public address away, too. */
 const withoutSharing = (record: SyncRecord) =>
   record.share ? nextVersion(record, { share: false, shareId: '' }, [sharing]) : record
-
-/** It stays a chart apart from others of its symbol. */
-function apart({ isGuests, ...record }: SyncRecord): SyncRecord {
-  const { begunFor, ...panelInfo } = record.panelInfo
-  return begunFor === undefined ? record : nextVersion(record, { panelInfo }, [panelField('begunFor')])
-}
 
 /** Who brings charts: the server's list, another device, or another page of the app on this one. */
 type Source = 'server' | 'device' | 'page'
@@ -81,8 +75,9 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     const own = charts().find((record) => record.name === name)
     // Noted also when the chart isn't here: a list that is on its way may still have it.
     served().noteDeletion(name, seen)
-    const left = own && !served().isDeleted(name, own) ? [apart(withoutSharing(own))] : []
-    if (left.length > 0) served().note([[name]])
+    const left = own && !served().isDeleted(name, own) ? [withoutSharing(own)] : []
+    // The server has nothing of it, but it isn't new.
+    if (left.length > 0) served().note([[name, { updateTime: 1 }]])
     setCharts(charts().flatMap((record) => (record === own ? left : record)))
     return left.length > 0
   }

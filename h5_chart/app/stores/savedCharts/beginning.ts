@@ -19,7 +19,7 @@ export const isBegun = (record: SyncRecord): boolean => Boolean(record.isGuests)
  * Two devices may begin a chart for the same symbol at the same time. By this, both keep the same one of the two: the one that has a
  * public address, or else the older one.
  */
-export function isSecondTo(first: SyncRecord, record: SyncRecord): boolean {
+function isSecondTo(first: SyncRecord, record: SyncRecord): boolean {
   if (first === record || !isBegunFor(first, record) || !isBegunFor(record, first)) return false
   return Boolean(first.share) === Boolean(record.share) ? first.name < record.name : first.share
 }
@@ -45,9 +45,10 @@ function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
   const known = timesOf(begun).things
   const things = new Map<string, ChangeTime>()
   for (const name of [...drawn.keys(), ...known.keys()]) {
-    const [at, passedOn] = known.get(name) ?? [0, 0]
+    const time = known.get(name) ?? [0, 0]
     // None of it is among what was deleted on the own one.
-    things.set(name, [Math.max(at, forgotten, 1), passedOn])
+    const first = Math.max(forgotten, 1)
+    things.set(name, time[0] < first ? [first, time[0]] : time)
   }
   for (const thing of [sharing, symbol, openedFor]) things.delete(thing)
   const isOther = symbolOf(begun) !== symbolOf(own) && symbolOf(begun) === symbolOfLines(begun)
@@ -62,6 +63,35 @@ function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
   return withTimes({ ...own, panelInfo, drawList, updateTime }, { since, things, forgotten }, versionId(begun))
 }
 
-/** The user's own chart with all that was made on the one that was begun. */
-export const joinBegun = (own: SyncRecord, begun: SyncRecord): SyncRecord =>
-  joinCharts(asVersionOf(own, begun), own).record
+interface Known {
+  /** Whether the server has a chart. */
+  isServed(record: SyncRecord): boolean
+  /** Whether others may have heard of a chart from this device. */
+  isTold(record: SyncRecord): boolean
+  /** The chart with which full screen goes on for a symbol, if any. */
+  ownFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined
+}
+
+/** The chart to which one that was begun goes along, if any. */
+function chartToJoin(record: SyncRecord, list: readonly SyncRecord[], { isServed, isTold, ownFor }: Known) {
+  // Where one goes of which nobody has heard, this device decides alone.
+  const isKnown = (other: SyncRecord) => isServed(other) || isTold(other)
+  const firsts = list.filter((other) => isSecondTo(other, record) && isKnown(other))
+  if (firsts.length > 0) return firsts.find((first) => !firsts.some((other) => isSecondTo(other, first)))
+  if (isServed(record) || !isBegun(record)) return undefined
+  const others = list.filter((other) => isServed(other) && !(isTold(record) && isSecondTo(record, other)))
+  return ownFor(symbolOfLines(record), others)
+}
+
+/** Gives the same list when no chart goes along to another one. */
+export function joinAllBegun(list: SyncRecord[], known: Known): SyncRecord[] {
+  let joined = list
+  for (const { name } of list) {
+    const record = joined.find((other) => other.name === name)
+    const own = record && chartToJoin(record, joined, known)
+    if (!own) continue
+    const whole = joinCharts(asVersionOf(own, record), own).record
+    joined = [whole, ...joined.filter((other) => other !== record && other !== own)]
+  }
+  return joined
+}

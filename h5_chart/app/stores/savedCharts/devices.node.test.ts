@@ -5,6 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
+import { joinAllBegun } from './beginning'
 import { changedChart, laterThan, objectsOf } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
@@ -240,8 +241,13 @@ class Page extends Device {
 
   private keep(list: SyncRecord[]): void {
     if (!this.storage.pages.has(this)) return
-    this.charts = list
-    this.storage.write(list, this)
+    const { served } = this.storage
+    const { chartSync, isTold, sendJoined } = this.exchange
+    const isServed = ({ name }: SyncRecord) => served.get(name) !== undefined
+    const joined = chartSync.value ? joinAllBegun(list, { isServed, isTold, ownFor: ownChartFor }) : list
+    this.charts = joined
+    if (joined !== list) sendJoined(list)
+    this.storage.write(joined, this)
   }
 
   /** Another page on this phone has stored its charts. */
@@ -354,6 +360,19 @@ const lookOf = (charts: Iterable<SyncRecord>) =>
       ]),
   )
 
+/** One after the other they wake, on a good line. */
+async function wakeAll(devices: readonly Device[]): Promise<void> {
+  for (const device of devices) device.isCalm = true
+  for (const [i, device] of devices.entries()) {
+    await vi.advanceTimersByTimeAsync(5 * minute)
+    Object.assign(device, { isAsleep: false, isDeaf: false, connection: 1000 + i })
+    device.speak()
+    device.reconnect()
+    if (device instanceof OlderPage) device.wake()
+  }
+  await vi.advanceTimersByTimeAsync(5 * minute)
+}
+
 async function live(seed: number, withOlderPage: boolean) {
   const luck = chances(seed)
   vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
@@ -380,19 +399,51 @@ async function live(seed: number, withOlderPage: boolean) {
     }
     await vi.advanceTimersByTimeAsync(luck.below(luck.happens(0.1) ? 10 * minute : 4000))
   }
-  // One after the other they wake, on a good line.
-  for (const device of devices) device.isCalm = true
-  for (const [i, device] of devices.entries()) {
-    await vi.advanceTimersByTimeAsync(5 * minute)
-    Object.assign(device, { isAsleep: false, isDeaf: false, connection: 1000 + i })
-    device.speak()
-    device.reconnect()
-    if (device instanceof OlderPage) device.wake()
-  }
-  await vi.advanceTimersByTimeAsync(5 * minute)
+  await wakeAll(devices)
   const { requests } = service
   await vi.advanceTimersByTimeAsync(60 * minute)
   return { service, devices, isQuiet: service.requests === requests }
+}
+
+/** What several devices begin for the same symbol, before they know of each other. */
+async function begin(seed: number) {
+  const luck = chances(seed)
+  vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
+  const service = new Service(luck)
+  const storage = new Storage()
+  const pages = [new Page(service, 0, storage), new Page(service, 0, storage), new Page(service, 5 * minute)]
+  pages.push(new Page(service, -2 * minute))
+  const drawn = new Set<string>()
+  for (const page of pages) page.start()
+  for (let step = 0; step < 30; step++) {
+    const place = luck.below(pages.length)
+    if (luck.happens(0.1)) pages[place] = pages[place].restart()
+    const page = pages[place]
+    page.speak()
+    const own = ownChartFor(symbols[0], page.charts)
+    const name = own?.name ?? `panel ${luck.below(1e9)}`
+    const stock = { symbolId: symbols[0] } as SyncRecord['panelInfo']['stock']
+    const line = { name: `line ${step}`, belong: name, symbolId: symbols[0] } as SyncRecord['drawList'][0]
+    const panelInfo = own?.panelInfo ?? { stock, begunFor: symbols[0] }
+    const drawList = own?.drawList ?? []
+    const gone = drawList.length > 0 && luck.happens(0.2) ? luck.one(drawList) : undefined
+    const changed = gone ?? line
+    if (luck.happens(0.6)) {
+      page.save(name, { panelInfo, drawList: gone ? drawList.filter((obj) => obj !== gone) : [...drawList, line] }, [
+        changed.name,
+      ])
+      if (gone) drawn.delete(gone.name)
+      else drawn.add(line.name)
+    }
+    if (luck.happens(0.2)) {
+      page.isAsleep = !page.isAsleep
+      page.connection = page.isAsleep ? 0 : step + 2
+      if (!page.isAsleep) page.reconnect()
+    }
+    await vi.advanceTimersByTimeAsync(luck.below(luck.happens(0.1) ? minute : 2000))
+  }
+  await wakeAll(pages)
+  return { service, pages, drawn }
 }
 
 const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
@@ -423,6 +474,17 @@ test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 
     for (const [name, drawn] of service.drawn) {
       expect(Object.keys(served[name]?.drawings ?? {}), `seed ${seed}`).toEqual(expect.arrayContaining([...drawn]))
     }
+  }
+})
+
+test('charts that three devices begin for one symbol become one with all lines', { timeout: 60_000 }, async () => {
+  const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+  for (let seed = first; seed < first + count; seed++) {
+    const { service, pages, drawn } = await begin(seed)
+    const look = lookOf(service.charts.values())
+    for (const page of pages) expect(lookOf(page.charts), `seed ${seed}`).toEqual(look)
+    const lines = [...service.charts.values()].map(({ drawList }) => drawList.map(({ name }) => name).sort())
+    expect(lines, `seed ${seed}`).toEqual(lines.length > 0 || drawn.size > 0 ? [[...drawn].sort()] : [])
   }
 })
 

@@ -256,6 +256,18 @@ export function useExchange(around: Surroundings) {
     deleteEverywhere(record.name, record).catch(() => {})
   }
 
+  /**
+   * Of the charts in `before`, those that are gone have gone along to others. The server's list tells which of them are still there
+   * as they were: these are deleted. Others have more on them by now.
+   */
+  function sendJoined(before: readonly SyncRecord[]): void {
+    for (const record of before) if (!find(record.name)) talk.served.noteDeleted(record)
+    // The others are new to the server, though nothing on them was changed just now.
+    const whole = charts().filter((record) => !before.includes(record))
+    talk.served.note(whole.map(({ name }) => [name, { updateTime: 1 }]))
+    learnCharts()
+  }
+
   return {
     chartSync,
     changeUser,
@@ -272,6 +284,6 @@ export function useExchange(around: Surroundings) {
     deleteEverywhere,
     bringsSymbol: arrivals.bringsSymbol,
     isTold: ({ name }: SyncRecord) => talk.told.has(name),
-    dropChart,
+    sendJoined,
   }
 }

@@ -11,9 +11,9 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { isBegun, isSecondTo, joinBegun } from './beginning'
+import { isBegun, joinAllBegun } from './beginning'
 import { nextVersion } from './changeTimes'
-import { ownChartFor, symbolOfLines } from './chartSymbols'
+import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
 import { servedOf } from './servedCharts'
 import { joinLists, loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
@@ -55,37 +55,15 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** Begun, and not on the server yet. */
   const isNew = (record: SyncRecord) => !isServed(record) && isBegun(record)
 
-  /** The chart to which one that was begun goes along, if any. */
-  function chartToJoin(record: SyncRecord, list: readonly SyncRecord[]): SyncRecord | undefined {
-    // Of one that nobody has heard of, this device decides alone.
-    const isKnown = (other: SyncRecord) => isServed(other) || exchange.isTold(other)
-    const firsts = list.filter((other) => isSecondTo(other, record) && isKnown(other))
-    if (firsts.length > 0) return firsts.find((first) => !firsts.some((other) => isSecondTo(other, first)))
-    if (!isNew(record)) return undefined
-    const others = list.filter((other) => isServed(other) && !(isKnown(record) && isSecondTo(record, other)))
-    return savedChartFor(symbolOfLines(record), others)
-  }
-
-  /** In full screen a symbol has one chart. Gives the list with what was begun before that was known joined to it. */
-  function joinAllBegun(list: SyncRecord[]): SyncRecord[] {
-    let joined = list
-    for (const { name } of fullStatus.value && areChartsKnown.value ? list : []) {
-      const record = joined.find((other) => other.name === name)
-      const own = record && chartToJoin(record, joined)
-      if (own) joined = [joinBegun(own, record), ...joined.filter((other) => other !== record && other !== own)]
-    }
-    return joined
-  }
+  const joinAll = (list: SyncRecord[]) =>
+    fullStatus.value && areChartsKnown.value
+      ? joinAllBegun(list, { isServed, isTold: exchange.isTold, ownFor: savedChartFor })
+      : list
 
   function setPanelList(list: SyncRecord[]): void {
-    const joined = joinAllBegun(list)
+    const joined = joinAll(list)
     panelList.value = joined
-    if (joined !== list) {
-      // What was on them goes up first.
-      exchange.sendChanges()
-      const left = new Set(joined.map(({ name }) => name))
-      for (const record of list) if (!left.has(record.name)) exchange.dropChart(record)
-    }
+    if (joined !== list) exchange.sendJoined(list)
     storeCharts(joined).then((isStored) =>
       noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
     )
@@ -106,7 +84,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
   watch([fullStatus, areChartsKnown], () => {
-    if (joinAllBegun(panelList.value) !== panelList.value) setPanelList(panelList.value)
+    if (joinAll(panelList.value) !== panelList.value) setPanelList(panelList.value)
   })
 
   /**
