@@ -105,7 +105,11 @@ function sessionProfile({ title, units, rowPoints, layout }: Kind): IndexModule 
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
       if (isAllowed(panel) && rangeListOf(obj)?.key !== keyOf(obj, panel)) calc(obj, panel)
-      paintRangeList(ctx, panel, obj, firstIndex, lastIndex, { top: ({ high = 0 }) => high, emptyRows: 'labels' })
+      paintRangeList(ctx, panel, obj, firstIndex, lastIndex, {
+        top: ({ high = 0 }) => high,
+        emptyRows: 'labels',
+        linesStay: true,
+      })
     },
 
     isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

@@ -50,6 +50,10 @@ export function extremesOf(bars: readonly KLinePoint[], newest: number, oldest: 
   return { high, low }
 }
 
+/** Whether prices reach into those that a panel shows. */
+export const isInSight = (high: number, low: number, panel: _PanelParam): boolean =>
+  getYaxisValue(high, panel) < panel.height && getYaxisValue(low, panel) > 0
+
 /** Bars and extremes of a stretch of time. One that begins before the oldest bar is placed only with `forceDraw`. */
 export function getHighLow(
   { belong = '' }: Pick<DrawObj, 'belong'>,

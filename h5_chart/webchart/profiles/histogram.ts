@@ -53,7 +53,7 @@ export interface Histogram extends VolumeRows {
   readonly baseWidth: number
   /** From where to where the lines run, if not from edge to edge. */
   readonly lines?: readonly [from: number, to: number]
-  /** Where a line ends that is drawn on to the right, by the price in the middle of its row. */
+  /** Where a line ends that is drawn on to the right, by the price at which its row begins. */
   readonly extendedTo?: (price: number) => number
   /** What a row without volume still shows: its lines, or its text as well. */
   readonly emptyRows: 'nothing' | 'lines' | 'labels'
@@ -125,8 +125,10 @@ export class ProfileSheet {
   }
 
   private addBars(profile: Histogram, style: ProfileStyle): void {
-    if (!style.showRow) return
     const { price, volume, volumeRate, area, rowHeight, left, right, growsFrom, baseWidth } = profile
+    const longest = Math.max(style.width * 0.01 * baseWidth, 1)
+    const start = growsFrom === 'left' ? left : right - longest
+    if (!style.showRow || !this.reachesPlot(start, start + longest)) return
     const { from, to, shared } = this.rowsInSight(profile)
     // Fine rows lie closer than the gap between two bars is wide.
     const height = Math.max(rowHeight - 1, 1)
@@ -155,12 +157,11 @@ export class ProfileSheet {
   private addValueLines(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, area, rowHeight, left, right, lines = [left, right], extendedTo, emptyRows } = profile
     if (!area) return
-    const step = price[1] - price[0]
     for (const { row, part, isShown, isExtended, pen } of valueLines(area, style)) {
       if (!isShown || price[row] === undefined || (emptyRows === 'nothing' && !volume[row])) continue
       const [from, to] = lines
-      const end = isExtended && extendedTo ? extendedTo(price[row] + step / 2) : to
-      if (end === to && !this.reachesPlot(from, to)) continue
+      const end = isExtended && extendedTo ? extendedTo(price[row]) : to
+      if (!this.reachesPlot(from, end)) continue
       const y = getYaxisValue(price[row], this.panel) - part * rowHeight
       this.addLine(pen, [
         { x: Math.max(from, 0), y },
@@ -175,6 +176,7 @@ export class ProfileSheet {
 
   private addLabels(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, rowHeight, left, right, growsFrom, baseWidth, emptyRows, labelSizes } = profile
+    if (growsFrom === 'left' && !this.reachesPlot(left, left + labelReach)) return
     const isLarge = volume.some((size) => size >= largeVolume)
     const { paddingSize, fontColor } = style
     const { backgroundColor, foregroundColor } = this.panel._themeOption

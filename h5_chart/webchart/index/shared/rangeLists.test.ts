@@ -1,5 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { getYaxisValue } from '../../axes/priceScale'
+import { getXValueByIdx } from '../../axes/viewport'
 import { calcIndexNewData } from '../../objects/indicatorUpdates'
+import { plotArea } from '../../paint/geometry'
 import { createIndicator, webChart_NewIndexType } from '../../panels/addIndicator'
 import { webChart_CreatePanelParam } from '../../panels/boxes'
 import { webChart_DeleteGraph } from '../../panels/deletion'
@@ -188,6 +191,43 @@ test('sessions are asked for whole; live ones take the ticks of their hours, and
   webChart_DeleteGraph(obj)
   await vi.advanceTimersByTimeAsync(130_000)
   expect([asked.length, volumnDistributionData]).toEqual([2, {}])
+})
+
+test.each([
+  { type: T.INDEX_PROFILES_SVP, isSeen: true },
+  { type: T.INDEX_PROFILES_PVP, isSeen: false },
+])('of a range that has left the view, lines that are drawn on are seen ($type: $isSeen)', async ({ type, isSeen }) => {
+  const obj = await add({ extendPOC: true, utc: 0 }, type)
+  // Nobody trades at 100.5.
+  for (const [i, bar] of bars.entries()) Object.assign(bar, i % 2 ? { h: 103, l: 101 } : { h: 100, l: 98 })
+  const range = periodsOf(obj)[4]
+  Object.assign(range, {
+    price: [100, 101],
+    volume: [4, 1],
+    volumeRate: [1, 0.25],
+    priceOffset: 1,
+    low: 100,
+    high: 101,
+  })
+  const lineTo = vi.spyOn(CanvasRenderingContext2D.prototype, 'lineTo')
+  function lineEnds(): number[] {
+    lineTo.mockClear()
+    webChart_refresh_now(panel)
+    const y = getYaxisValue(100.5, panel)
+    return lineTo.mock.calls.filter(([, at]) => Math.abs(at - y) < 1).map(([x]) => x)
+  }
+  expect(
+    getXValueByIdx(
+      bars.findIndex(({ t }) => t < range.te),
+      panel,
+    ),
+  ).toBeLessThan(0)
+  expect(lineEnds()).toEqual(isSeen ? [plotArea(panel).right] : [])
+  bars[0].h = 101
+  openBar(99)
+  expect(lineEnds()).toEqual(isSeen ? [getXValueByIdx(1, panel)] : [])
+  Object.assign(obj.strandOption, { extendPOC: false })
+  expect(lineEnds()).toEqual([])
 })
 
 test('fine rows are a hundredth of the usual range high, until the settings change', async () => {

@@ -1,16 +1,16 @@
 /** What the profile indicators with a histogram for each session or period have in common: their requests, picture and legend. */
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
-import { barsOfPanel } from '../../bars/barStore'
+import { barsOfPanel, findBarIndexByTime } from '../../bars/barStore'
 import { calcPocHandle } from '../../objects/valueArea'
 import { plotArea } from '../../paint/geometry'
-import { barSpan } from '../../profiles/barSpans'
+import { barSpan, isInSight } from '../../profiles/barSpans'
 import { type Histogram, ProfileSheet, type ProfileStyle } from '../../profiles/histogram'
-import { lineEndIndex } from '../../profiles/lineEnds'
+import { findXIdxByPrice, lineEndIndex } from '../../profiles/lineEnds'
 import { indexDataMap, objSelAssistMap } from '../../state/engine'
 import { webChart_sendMsg } from '../../state/messages'
 import { MinuteTimer } from '../../state/minuteTimer'
-import type { _PanelParam, DrawObj } from '../../state/records'
+import type { _PanelParam, DrawObj, KLinePoint } from '../../state/records'
 import {
   dropProfile,
   type ProfileRangeItem,
@@ -62,6 +62,8 @@ export function writeRefusal(obj: DrawObj, title: string): void {
 interface Look extends Pick<Histogram, 'emptyRows'> {
   /** The price up to which the background reaches. */
   top(range: ProfileRangeItem): number
+  /** Lines that are drawn on to the right stay when their range has left the view. */
+  readonly linesStay: boolean
 }
 
 /** Paints the ranges between two visible bars. One that began before the oldest bar would show at the wrong place. */
@@ -78,25 +80,53 @@ export function paintRangeList(
   const oldest = bars[Math.min(lastIndex + 1, bars.length - 1)]
   const ranges = rangeListOf(obj)?.timeDataList
   if (!ranges?.length || !newest || !oldest) return
+  const { extendPOC, extendVAH, extendVAL, volumnPoint } = obj.strandOption as ListOptions
+  const linesStay = look.linesStay && (extendPOC || extendVAH || extendVAL)
+  // Of thousands of ranges before the view most lie at other prices.
+  const hasLineInView = (range: ProfileRangeItem) =>
+    isInSight(Number(range.high) + Number(range.priceOffset), Number(range.low), panel) &&
+    linesEnd(range, bars, volumnPoint) > oldest.t
   const sheet = new ProfileSheet(panel)
   for (const range of ranges) {
-    const isLoaded = range.t >= bars[bars.length - 1].t
-    if (isLoaded && range.t < newest.te && range.te > oldest.t) addRange(sheet, panel, obj, range, look)
+    if (range.t < bars[bars.length - 1].t || range.t >= newest.te) continue
+    if (range.te > oldest.t || (linesStay && hasLineInView(range))) addRange(sheet, panel, obj, range, look)
   }
   sheet.paint(ctx)
   objSelAssistMap[obj.name] = { list: sheet.hits, begin: 0, end: 0 }
 }
 
+interface Levels {
+  readonly volumnPoint: number
+  readonly area: ValueArea | undefined
+  linesEnd?: number
+}
+
 /** By the shares of a range's rows: a list that is replaced when a volume changes. */
-const areas = new WeakMap<readonly number[], { readonly area: ValueArea | undefined; readonly volumnPoint: number }>()
+const knownLevels = new WeakMap<readonly number[], Levels>()
 
 /** A range may have thousands of rows, and the area is wanted in every frame: it is worked out once. */
-function areaOf(volume: readonly number[], shares: readonly number[], volumnPoint: number): ValueArea | undefined {
-  const known = areas.get(shares)
-  if (known?.volumnPoint === volumnPoint) return known.area
-  const area = calcPocHandle({ volume }, volumnPoint)
-  areas.set(shares, { area, volumnPoint })
-  return area
+function levelsOf(volume: readonly number[], shares: readonly number[], volumnPoint: number): Levels {
+  const known = knownLevels.get(shares)
+  if (known?.volumnPoint === volumnPoint) return known
+  const levels = { volumnPoint, area: calcPocHandle({ volume }, volumnPoint) }
+  knownLevels.set(shares, levels)
+  return levels
+}
+
+/** When the last line of a range ends, with all of them drawn on. New bars can only make them shorter. */
+function linesEnd(range: ProfileRangeItem, bars: readonly KLinePoint[], volumnPoint: number): number {
+  const { te, price = [], volume = [], volumeRate = [], priceOffset = 0 } = range
+  const levels = levelsOf(volume, volumeRate, volumnPoint)
+  const { area } = levels
+  if (area && levels.linesEnd === undefined) {
+    const next = findBarIndexByTime(bars, te - 1) - 1
+    const ends = [area.midSize, area.beforeSize + 1, area.afterSize - 1].map((row) => {
+      const end = findXIdxByPrice(price[row] + priceOffset / 2, bars, next)
+      return end > 0 ? bars[end].t : Number.POSITIVE_INFINITY
+    })
+    levels.linesEnd = Math.max(...ends)
+  }
+  return levels.linesEnd ?? 0
 }
 
 function addRange(sheet: ProfileSheet, panel: _PanelParam, obj: DrawObj, range: ProfileRangeItem, look: Look): void {
@@ -114,14 +144,14 @@ function addRange(sheet: ProfileSheet, panel: _PanelParam, obj: DrawObj, range: 
       price,
       volume,
       volumeRate,
-      area: areaOf(volume, volumeRate, options.volumnPoint),
+      area: levelsOf(volume, volumeRate, options.volumnPoint).area,
       rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[0] + priceOffset, panel),
       left,
       right: left + width,
       growsFrom: 'left',
       baseWidth: width,
-      extendedTo(level) {
-        const end = lineEndIndex(level, barsOfPanel(panel), endXIdx - 1)
+      extendedTo(bound) {
+        const end = lineEndIndex(bound + priceOffset / 2, barsOfPanel(panel), endXIdx - 1)
         return end === undefined ? plotArea(panel).right : getXValueByIdx(end, panel)
       },
       emptyRows: look.emptyRows,
