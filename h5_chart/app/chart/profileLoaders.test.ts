@@ -13,6 +13,8 @@ import {
   page,
   panelPointsMap,
   pointState,
+  rangeListOf,
+  rangeProfileOf,
   webChart_ToolType as T,
   volumnDistributionData,
   webChart_PanelChangeStock,
@@ -112,6 +114,18 @@ test.each([
   expect([profile.drawLine, volumnDistributionData[profile.name]]).toEqual([drawLine, entry])
 })
 
+test('one price of bars that never moved has a row of its own, as high as was asked for or else a point', async () => {
+  const profile = add(T.INDEX_PROFILES_AAVP)
+  service.getVolDistInfo.mockResolvedValue({ price: [10], volume: [1] })
+  const stepFor = async (setType: 0 | 1) => {
+    volumnDistributionData[profile.name] = { high: 10, low: 10 }
+    const params = { setType, setSize: 24, startTime: 1, endTime: 2 }
+    await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+    return rangeProfileOf(profile)?.step
+  }
+  expect([await stepFor(0), await stepFor(1)]).toEqual([0.001, 0.024])
+})
+
 test('a deleted drawing asks for nothing and its timer ends; one of another symbol waits', async () => {
   const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
   const minuteTimer = new MinuteTimer()
@@ -186,6 +200,25 @@ test('a list of ranges: each answer finds its range, and an unreadable one leave
     ],
   })
 })
+
+test.each([
+  { layout: { setType: 0, setSize: 24 }, heights: [2, 0.001] },
+  { layout: { setType: 1, setSize: 24 }, heights: [2, 0.024] },
+] as const)(
+  'where a range has one price alone, its row stays as high as it was, or has the height asked for: $layout',
+  async ({ layout, heights }) => {
+    const profile = add(T.INDEX_PROFILES_SVP, { strandOption: { volumnPoint: 70 } })
+    const timeRanges = [2, undefined].map((priceOffset, age) => {
+      const t = noon - age * hour
+      return { t, te: t + hour, isNeedRequest: true, priceOffset }
+    })
+    volumnDistributionData[profile.name] = { key: 'a', timeDataList: [...timeRanges] }
+    service.batchGetVolDistInfo.mockResolvedValue(Array(2).fill('{"price":[10],"volume":[1]}'))
+    loaders.getVolDistList({ drawObj: profile, panelParam: panel, params: layout, timeRanges })
+    await settled()
+    expect(rangeListOf(profile)?.timeDataList.map(({ priceOffset }) => priceOffset)).toEqual(heights)
+  },
+)
 
 test('volume delta: bars find their slots, a failed group is due again, and a newer batch cuts none off', async () => {
   const delta = add(T.INDEX_PROFILES_DELTA)

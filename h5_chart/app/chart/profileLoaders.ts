@@ -92,7 +92,7 @@ export function useProfileLoaders() {
       async ({ params: body }, signal) => {
         const answers = listIn(readAnswer(await chart.ask(() => quotesApi.batchGetVolDistInfo(body, signal))))
         if (answers.length === 0) return
-        for (const [i, item] of body.group.entries()) showListItem(drawObj, params, item, answers[i])
+        for (const [i, item] of body.group.entries()) showListItem(drawObj, panelParam, params, item, answers[i])
         engine.need_refresh = true
       },
     )
@@ -144,6 +144,10 @@ export function useProfileLoaders() {
   }
 }
 
+/** Of a row that is alone, and doesn't tell its height: as asked for, or a point. */
+const leastHeight = ({ y_axis }: _PanelParam, { setType, setSize }: RowLayout): number =>
+  (setType === 1 ? setSize : 1) / 10 ** y_axis.precision
+
 /** Without any volume the object draws its outline alone, and keeps the rows that it has. */
 function showRange(
   drawObj: DrawObj,
@@ -160,7 +164,7 @@ function showRange(
   const entry = rangeProfileOf(drawObj)
   if (!entry) return
   drawObj.drawLine = false
-  const step = rowHeight(rows.price, entry.high - entry.low)
+  const step = rowHeight(rows.price, entry.high - entry.low || leastHeight(panel, params))
   const [startTime, endTime] = [params.startTime * 1000, params.endTime * 1000]
   Object.assign(entry, rows, { step, startTime, endTime, isNeedRequest })
   if (isDrawType(drawObj)) calcPoc(drawObj)
@@ -171,7 +175,13 @@ function showRange(
 }
 
 /** One range of a list. An answer that can't be read leaves its range due. */
-function showListItem(drawObj: DrawObj, layout: RowLayout, item: ProfileRangeItem, text: string): void {
+function showListItem(
+  drawObj: DrawObj,
+  panel: _PanelParam,
+  layout: RowLayout,
+  item: ProfileRangeItem,
+  text: string,
+): void {
   const entry = rangeListOf(drawObj)
   const place = entry?.timeDataList.findIndex(({ t }) => t === item.t) ?? -1
   if (!entry || place < 0) return
@@ -184,7 +194,7 @@ function showListItem(drawObj: DrawObj, layout: RowLayout, item: ProfileRangeIte
       ...range,
       high: price[price.length - 1],
       low: price[0],
-      priceOffset: rowHeight(price, 0),
+      priceOffset: rowHeight(price, range.priceOffset || leastHeight(panel, layout)),
       ...rows,
       ...(calcPocHandle(rows, drawObj.strandOption.volumnPoint) ?? { beforeSize: 0, afterSize: 0, midSize: 0 }),
       isNeedRequest: item.te < range.te,

@@ -155,6 +155,7 @@ export const index_profiles_pvp: IndexModule = {
       top: ({ price = [], priceOffset = 0, high = 0 }) =>
         setType === 1 ? price[price.length - 1] + priceOffset : high,
       emptyRows: 'lines',
+      fewestRows: 2,
       linesStay: false,
     })
   },

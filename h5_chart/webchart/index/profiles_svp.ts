@@ -108,6 +108,7 @@ function sessionProfile({ title, units, rowPoints, layout }: Kind): IndexModule 
       paintRangeList(ctx, panel, obj, firstIndex, lastIndex, {
         top: ({ high = 0 }) => high,
         emptyRows: 'labels',
+        fewestRows: 1,
         linesStay: true,
       })
     },

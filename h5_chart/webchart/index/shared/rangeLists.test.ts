@@ -230,6 +230,16 @@ test.each([
   expect(lineEnds()).toEqual([])
 })
 
+test.each([
+  { type: T.INDEX_PROFILES_SVP, shapes: 2 },
+  { type: T.INDEX_PROFILES_PVP, shapes: 0 },
+])('a range of one price alone ($type) shows $shapes shapes', async ({ type, shapes }) => {
+  const obj = await add({ utc: 0 }, type)
+  Object.assign(periodsOf(obj)[0], { price: [100], volume: [4], volumeRate: [1], priceOffset: 1, low: 100, high: 100 })
+  webChart_refresh_now(panel)
+  expect(objSelAssistMap[obj.name].list).toHaveLength(shapes)
+})
+
 test('fine rows are a hundredth of the usual range high, until the settings change', async () => {
   panel.y_axis.precision = 2
   for (const bar of bars) Object.assign(bar, { h: 103.45, l: 100, c: 102 })

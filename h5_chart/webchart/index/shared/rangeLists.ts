@@ -62,6 +62,8 @@ export function writeRefusal(obj: DrawObj, title: string): void {
 interface Look extends Pick<Histogram, 'emptyRows'> {
   /** The price up to which the background reaches. */
   top(range: ProfileRangeItem): number
+  /** With fewer rows a range is a background alone. */
+  readonly fewestRows: number
   /** Lines that are drawn on to the right stay when their range has left the view. */
   readonly linesStay: boolean
 }
@@ -139,6 +141,7 @@ function addRange(sheet: ProfileSheet, panel: _PanelParam, obj: DrawObj, range: 
   const width = (startXIdx - endXIdx + 1) * panel.wItem
   const y = getYaxisValue(look.top(range), panel)
   sheet.addBox(options.bgFillColor, { x: left, y, width, height: getYaxisValue(low, panel) - y })
+  if (price.length < look.fewestRows) return
   sheet.addHistogram(
     {
       price,
