@@ -203,6 +203,21 @@ test('blocks, volumes and lines stand where a finger can take them; zooming out 
   expect(hits()).toBe(before)
 })
 
+test('ranges stay in sight when the trader has dragged the price scale', async () => {
+  add()
+  await vi.advanceTimersByTimeAsync(5000)
+  webChart_refresh_now(panel)
+  const { list } = objSelAssistMap[obj.name]
+  // The same prices in view, from another place of the scale.
+  const cells = 20
+  panel.y_axis.fixed = false
+  panel.y_axis.idx0_value += cells * panel.vItemFixed
+  panel.y_axis.idxBottom_value! += cells * panel.vItemFixed
+  panel.yOffset = -cells * panel.hItemFixed
+  webChart_refresh_now(panel)
+  expect(objSelAssistMap[obj.name].list).toHaveLength(list?.length ?? 0)
+})
+
 test('the letters of the busiest row can be read on a light and on a dark ground', async () => {
   add({ periodLength: 1 })
   await vi.advanceTimersByTimeAsync(5000)

@@ -10,7 +10,7 @@ import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
-import { type BarSpan, barSpan, extremesOf } from './barSpans'
+import { type BarSpan, barSpan, extremesOf, isInSight } from './barSpans'
 import { ProfileSheet, type ProfileStyle } from './histogram'
 import { lineEndIndex } from './lineEnds'
 import { paletteOf, wordMap } from './marketPalette'
@@ -129,18 +129,12 @@ class MarketPicture {
 
   add(range: TpoRangeData): void {
     const { tpoDatas: times } = range
-    if (!times?.tpoMatrix.length || !this.isInSight(times)) return
+    if (!times?.tpoMatrix.length || !isInSight(times.high, times.low, this.panel)) return
     const place = this.placeOf(range, times)
     if (!place || !(place.rowHeight > 0) || (place.right < 0 && !this.hasExtensions())) return
     for (const row of times.tpoMatrix.keys()) this.addRow(place, times, row)
     this.addBarMarks(place)
     if (place.blocksEnd < place.right) this.addVolumes(place, range)
-  }
-
-  /** Whether its prices reach into the visible ones. */
-  private isInSight({ high, low }: TpoRows): boolean {
-    const { idx0_value: top, idxBottom_value: bottom = Number.NaN } = this.panel.y_axis
-    return high > bottom && low < top
   }
 
   private hasExtensions(): boolean {
