@@ -1,9 +1,9 @@
 /** The indicators that equal the textbook, held against an independent library; and what only this engine computes so. */
 import * as textbook from 'technicalindicators'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { indexModules } from '../objects/kinds'
 import { createIndicator } from '../panels/addIndicator'
-import { indexDataMap, panelPointsMap } from '../state/engine'
+import { indexDataMap, panelPointsMap, webChartPanelArray } from '../state/engine'
 import type { KLinePoint } from '../state/records'
 import { addPanel, clearCharts, unquietBars } from '../testing/fixtures'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -149,6 +149,22 @@ test.each([
     return { ...bar, h, l, c }
   })
   expect(seriesOf(type, {}, pause).array.slice(100, 116).map(Math.abs)).toEqual(Array.from({ length: 16 }, () => 0))
+})
+
+test.each([
+  { volume: 0, places: 0 },
+  { volume: 1, places: 42 },
+])('the On Balance Volume has a line once there is any volume: $volume', ({ volume: v, places }) => {
+  const quiet = bars.map((bar, k) => ({ ...bar, v: k === 20 ? v : 0 }))
+  panelPointsMap.main = quiet
+  const obj = Object.assign(createIndicator(T.INDEX_TURNOVER_OBV), { belong: 'main', y_control: 'main' })
+  const obv = indexModules.find(T.INDEX_TURNOVER_OBV)
+  obv?.calc?.(obj, 0, 1170)
+  const panel = Object.assign(webChartPanelArray[0], { _yCurBottomPixel: 0, _yCurBottomValue: 0, vItemFixed: 1 })
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const lineTo = vi.spyOn(ctx, 'lineTo')
+  obv?.draw?.(ctx, panel, obj, 0, 40)
+  expect(lineTo).toHaveBeenCalledTimes(places)
 })
 
 test('a period counts whole bars, also while it is being typed', () => {

@@ -6,13 +6,11 @@ import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
 import { accumulation } from './shared/moneyFlow'
 
-const plots = [line('array', 'line', { none: isZero })]
-
 export const index_turnover_ad = indicator({
   compute: (bars, _settings: object, previous) => ({ array: accumulation(bars, previous?.array) }),
   reach: () => 1,
   title: () => 'A/D',
-  plots,
+  plots: [line('array', 'line', { none: isZero })],
 })
 
 export const index_turnover_obv = indicator({
@@ -23,7 +21,7 @@ export const index_turnover_obv = indicator({
   },
   reach: () => 2,
   title: () => 'OBV',
-  plots,
+  plots: [line('array', 'line', { none: isZero, hidesZeros: true })],
 })
 
 indexModules.register([T.INDEX_TURNOVER_AD], index_turnover_ad)

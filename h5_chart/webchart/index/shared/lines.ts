@@ -18,6 +18,8 @@ interface LineOptions {
   join?: CanvasLineJoin
   /** Values that the line passes over. The price scale and a finger still meet them. */
   gaps?: Test
+  /** There is no line as long as every value in view is 0. */
+  hidesZeros?: boolean
   /** Values for which the legend says "N/A". */
   none?: Test
 }
@@ -30,7 +32,7 @@ export const isWarmingUp: Test = (_value, index, { obj, settings }) =>
   index >= (panelPointsMap[obj.belong ?? '']?.length ?? 0) - settings.period
 
 export function line<Name extends string>(series: Name, style: string, options: LineOptions = {}): Plot<Name> {
-  const { shift: slotsIn, join = 'miter', gaps, none } = options
+  const { shift: slotsIn, join = 'miter', gaps, hidesZeros, none } = options
   const shiftIn: Shift = (settings) => slotsIn?.(settings) ?? 0
 
   /** The values of some bars, and the first of these bars. */
@@ -55,6 +57,7 @@ export function line<Name extends string>(series: Name, style: string, options: 
 
     paint(ctx, view, scalePanel) {
       const { from, values } = painted(view)
+      if (hidesZeros && !values.some(Boolean)) return
       const { obj, panel, settings, styles } = view
       const drawn = gaps ? values.map((value, k) => (gaps(value, from + k, view) ? null : value)) : values
       setContext(ctx, { lineJoin: join })
