@@ -17,6 +17,7 @@ import '../../webchart/index/all'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
+import { switchLanguage } from '../locales/translator'
 import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
 import { indicatorCatalogue } from './catalogue'
 import indicatorsSetting from './indicatorsSetting.vue'
@@ -27,6 +28,7 @@ beforeAll(() => {
 beforeEach(() => setActivePinia(createPinia()))
 afterEach(() => {
   vi.useRealTimers()
+  switchLanguage('en')
   clearSheets()
   webchart_history_center.cleanAll()
   clearCharts()
@@ -106,6 +108,17 @@ test.each([
     expect(indicator.strandOption.utc).toBe('')
   },
 )
+
+test('a profile is anchored to a calendar day, which Chinese tells from a day that is counted', async () => {
+  await switchLanguage('cn')
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  panelPointsMap.main = makeBars(200)
+  const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_AAVP)
+  indicator.strandOption.timeType = 2
+  webChart_NewIndexType(indicator, panel, true, false)
+  await open(indicator)
+  expect(document.querySelector('.van-popup .chosen')?.textContent).toBe('日')
+})
 
 test.each([
   [webChart_ToolType.INDEX_CANDLE, 3, 3],

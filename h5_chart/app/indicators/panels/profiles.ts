@@ -27,6 +27,15 @@ const sessionTimes = () =>
     return { value, label: value }
   })
 
+/** Calendar units: some languages have other words for those that are counted. */
+const anchorPeriods = () => [
+  { value: 2, label: t('chart.nowDay') },
+  { value: 3, label: t('chart.nowWeek') },
+  { value: 4, label: t('chart.nowMonth') },
+  { value: 5, label: t('chart.nowSeason') },
+  { value: 6, label: t('chart.nowYear') },
+]
+
 const edges = ['VAH', 'VAL', 'POC'] as const
 /** The lines of the value area and of the busiest price; `own` names the part of the settings they stand in. */
 const valueLines = (name: string, own = ''): StyleRow[] =>
@@ -52,7 +61,7 @@ export const profilesAAVP: IndicatorPanel = {
     return [
       group(
         t('chart.inputs'),
-        ...(has('timeType') ? [row(t('chart.plottingTimeSlots'), select('timeType', choicesOf(PeriodList)))] : []),
+        ...(has('timeType') ? [row(t('chart.plottingTimeSlots'), select('timeType', anchorPeriods()))] : []),
         ...(has('periodLength') ? [row(t('chart.drawingLength'), wholeNumber('periodLength', 1, 1000))] : []),
         ...(has('startTime')
           ? [
