@@ -285,6 +285,39 @@ test('on a small turned phone a long name leaves each key of a replay its width,
   expect(await page.evaluate(() => scrollX)).toBe(0)
 })
 
+test('the tab that folds the toolbar leaves every key of a replay to the finger', async () => {
+  const { page } = chart
+  await page.evaluate(() => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    $pinia.state.value.chart.setting.quickTradePos = 0
+  })
+  await chart.askScreen('toReplay')
+  await page.locator('.replay-tool .now:enabled').waitFor()
+  const fold = page.locator('.full-toolbar .fold')
+  const covered = () =>
+    page.locator('.replay-tool button:enabled').evaluateAll((keys) =>
+      keys.flatMap((key) => {
+        const { left, top, width, height } = key.getBoundingClientRect()
+        const seen = [0.1, 0.5, 0.9].map((share) => document.elementFromPoint(left + width / 2, top + height * share))
+        return seen.every((element) => key.contains(element)) ? [] : [key.outerHTML]
+      }),
+    )
+  for (const [width, height, fullType] of [
+    [320, 568, 1],
+    [568, 320, 2],
+  ]) {
+    await page.setViewportSize({ width, height })
+    await chart.call('chartFullScreen', JSON.stringify({ fullType }))
+    await expect.poll(() => page.locator('.replay-tool .symbol').count()).toBe(fullType - 1)
+    await expect.poll(covered).toEqual([])
+    await fold.tap()
+    await page.locator('.full-toolbar .bar').waitFor({ state: 'detached' })
+    await expect.poll(covered).toEqual([])
+    await chart.tapSeen(fold)
+    await page.locator('.full-toolbar .bar').waitFor()
+  }
+})
+
 test('a finger trains on what the service picks, after a look at a test, too, and finds the result in the statistics', async () => {
   const { page } = chart
   const tool = page.locator('.replay-tool')
