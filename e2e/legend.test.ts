@@ -118,12 +118,21 @@ test('on a turned phone the legend keeps to its panel, its arrow brings the othe
   await page.setViewportSize({ width: 390, height: 844 })
   await expect.poll(shown).toEqual(['MA', 'Envelopes', 'MACD', 'RSI', 'CCI', '%R', 'ATR', ''])
 
-  // However many there are, the arrow stays in reach.
+  // However many there are, the arrow stays in reach, and lies over none of them.
+  const covered = () =>
+    page.locator('.legend .title:visible').evaluateAll(
+      (titles) =>
+        titles.filter((title) => {
+          const { left, top, height } = title.getBoundingClientRect()
+          return document.elementFromPoint(left + 1, top + height / 2) !== title
+        }).length,
+    )
   await page.getByRole('button', { name: 'Landscape' }).tap()
   await page.setViewportSize({ width: 568, height: 320 })
   await chart.addIndicators(...Array(9).fill(T.INDEX_TREND_ENVELOPES))
   for (const hidden of ['11', '', '11']) {
     await expect.poll(async () => (await shown()).pop()).toBe(hidden)
+    expect(await covered()).toBe(0)
     await chart.tapSeen(page.locator('.legend .fold'))
   }
 })
