@@ -215,8 +215,10 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await page.evaluate(() => {
     Object.assign(window, { native: { saveImage: (json: string) => Object.assign(window, { saved: json }) } })
   })
+  const isTold = page.getByText('Saved', { exact: true }).waitFor()
   await page.getByText('Save as Image').tap()
   await page.waitForFunction(() => JSON.parse(Object(window).saved ?? '{}').base64?.length > 10_000)
+  await isTold
   await page.locator('.sheet-head').getByLabel('Close').tap()
   await page.locator('.sheet').waitFor({ state: 'detached' })
   await page.locator('.replay-tool').getByLabel('More').tap()

@@ -8,10 +8,11 @@ import { sharePicture } from './sharePicture'
 
 const toastTime = 600
 
-/** Without a host around the page, it goes to the browser's downloads. */
+/** Hands it to the host, and tells so. Without a host around the page, it goes to the browser's downloads. */
 export function saveImage(base64: string): void {
   if (env.mode !== 'dev') callNative('saveImage', { base64 })
   else Object.assign(document.createElement('a'), { href: base64, download: 'screenshot.png' }).click()
+  showToast({ type: 'success', message: t('chart.saveSuccess'), duration: toastTime })
 }
 
 async function screenshots(): Promise<void> {
@@ -22,9 +23,7 @@ async function screenshots(): Promise<void> {
   } catch (error) {
     console.error(error)
     closeToast(true)
-    return
   }
-  showToast({ type: 'success', message: t('chart.saveSuccess'), duration: toastTime })
 }
 
 export const useScreenshot = () => ({ screenshots })
