@@ -72,3 +72,28 @@ test('undo brings back the kind of chart that was changed in the menu, and each 
   await undo()
   expect(await period()).toBe('H1')
 })
+
+test('what is typed into the search without searching for it leaves the list on show its next pages', async () => {
+  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  const asked: string[] = []
+  let first: { data: { pageDatas: object[] } } | undefined
+  await page.route(/marketListByKey/, async (route) => {
+    const { searchParams } = new URL(route.request().url())
+    const index = searchParams.get('pageIndex')
+    asked.push(`${index} ${searchParams.get('key') ?? ''}`)
+    first ??= await (await route.fetch()).json()
+    const pageDatas = Array.from({ length: 30 }, (_, i) => ({ ...first?.data.pageDatas[0], symbolId: `${index}${i}` }))
+    await route.fulfill({ json: { ...first, data: { pageDatas, totalCount: 60 } } })
+  })
+  await page.locator('.legend .symbol').tap()
+  const search = page.locator('.sheet').getByPlaceholder('Search')
+  await search.fill('eur')
+  await button('Forex').tap()
+  const rows = page.locator('.sheet .found')
+  await expect.poll(() => rows.count()).toBe(30)
+  await search.fill('euro')
+  await rows.last().scrollIntoViewIfNeeded()
+  await expect.poll(() => rows.count()).toBe(60)
+  expect(asked).toEqual(['1 eur', '2 eur'])
+})
