@@ -238,20 +238,101 @@ test('an order that never arrived isn’t taken for the one before, which the la
   await isKnownToHaveFailed([0])
 })
 
-test('a second page of the app looks for an order in doubt only until the first one has heard of it', async () => {
+test('a late answer with another number than the order that was found tells of a second position', async () => {
+  let revive = () => {}
+  const line = new Promise<void>((done) => {
+    revive = done
+  })
+  const hold = async (route: Route) => {
+    await line
+    await route.continue()
+  }
+  await chart.page.route('**/trade/order', hold, { times: 1 })
+  await chart.tapSeen(buy())
+  // On the host's own screen.
+  await buyElsewhere()
+  await pass(16)
+  await expect.poll(() => told).toEqual([0])
+  revive()
+  await expect.poll(() => told).toEqual([0, 0])
+  expect(await positions()).toBe(2)
+})
+
+const buyElsewhere = () =>
+  standin.control.order({ accountId: Number(trader.account?.id), symbolId: gold, orderType: 0, ticket: 0.01 })
+
+/** An app that may have several pages open. Its host hears of orders from all of them. */
+async function startApp(): Promise<() => Promise<ChartPage>> {
   await chart.close()
   const context = await browser.newContext(phone)
   await context.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
   await context.addInitScript(() => Object.assign(window, { native: { addOrderItem: Object(window).tellTest } }))
-  const open = (fullType: string) => ChartPage.open(context, standin, { ...trader, more: { fullType } })
   told = []
-  chart = await open('1')
+  return () => ChartPage.open(context, standin, { ...trader, more: { fullType: '1' } })
+}
+
+test('several pages of the app may know of an order: one of them tells', async () => {
+  const open = await startApp()
+  chart = await open()
+  const second = await open()
+  const buyOnSecond = () => second.tapSeen(second.page.getByRole('button', { name: 'BUY' }))
+  let answer = () => {}
+  await chart.page.route('**/trade/order', async (route) => {
+    const response = await route.fetch()
+    await new Promise<void>((done) => {
+      answer = done
+    })
+    await route.fulfill({ response })
+  })
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(1)
+  await buyOnSecond()
+  await expect.poll(() => told).toEqual([0])
+  answer()
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+
+  // The first one's scripts stand still when its answer comes.
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(2)
+  const standstill = chart.page.evaluate(() => {
+    for (const end = performance.now() + 7000; performance.now() < end; );
+  })
+  answer()
+  await buyOnSecond()
+  await standstill
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  expect(told).toEqual([0, 0])
+
+  // It ends, and two others hear of its order in the same moment.
+  await chart.page.unroute('**/trade/order')
+  standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
+  standin.control.fail({ path: '/trade/order/list', status: 503 })
+  await chart.tapSeen(buy())
+  await expect.poll(() => chart.page.locator('.quick-trade .late').count()).toBe(1)
+  await chart.close()
+  const third = await open()
+  await buyOnSecond()
+  const areBusy = () => Promise.all([second, third].map(({ page }) => page.locator('.quick-trade.sending').count()))
+  await expect.poll(areBusy).toEqual([1, 1])
+  await buyElsewhere()
+  await expect.poll(areBusy).toEqual([0, 0])
+  await expect.poll(() => told).toEqual([0, 0, 0])
+  await second.page.waitForTimeout(3000)
+  standin.control.calm()
+  expect([told, await positions()]).toEqual([[0, 0, 0], 3])
+})
+
+test('a second page of the app looks for an order in doubt only until the first one has heard of it', async () => {
+  const open = await startApp()
+  chart = await open()
   const path = 'POST /trade/order'
   standin.control.delay({ path, times: 1 })
   standin.control.fail({ path, times: 1, subCode: '1' })
   await chart.tapSeen(buy())
-  const asksForOrders = context.waitForEvent('request', (request) => request.url().includes('/trade/order/page'))
-  const second = await open('1')
+  const asksForOrders = chart.page
+    .context()
+    .waitForEvent('request', (request) => request.url().includes('/trade/order/page'))
+  const second = await open()
   const isBusy = () => second.page.locator('.quick-trade.sending').count()
   await expect.poll(isBusy).toBe(1)
   await asksForOrders
@@ -267,8 +348,7 @@ test('a second page of the app looks for an order in doubt only until the first 
   await chart.tapSeen(buy())
   await second.tapSeen(second.page.getByRole('button', { name: 'BUY' }))
   await expect.poll(isBusy).toBe(1)
-  const accountId = Number(trader.account?.id)
-  await standin.control.order({ accountId, symbolId: gold, orderType: 0, ticket: 0.01 })
+  await buyElsewhere()
   await expect.poll(isBusy).toBe(0)
   expect([told, await positions()]).toEqual([[1, 0, 0], 2])
 })

@@ -52,7 +52,7 @@ firstCandles.then(loadKinds).then((names) => Object.assign(window, names))
 
 /** The last page on this phone may have left an order in doubt, whatever this one shows. */
 async function lookForOrders(): Promise<void> {
-  if (Object.keys(readDoubts()).length === 0) return
+  if (readDoubts().length === 0) return
   const { reportOrdersLeft } = await loadForSure(() => import('./orders/sending'))
   reportOrdersLeft()
 }

@@ -7,9 +7,10 @@ import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
+import { report } from '../stores/toldOrders'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
-import { maySend, report, sendOrder } from './sending'
+import { maySend, sendOrder } from './sending'
 import { unitsOf } from './volumes'
 
 /** Whether an order may go out now. Else the trader is told, or the host asks who he is. */

@@ -1,8 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
+import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
-import { useOrderStore } from '../stores/order'
+import { readDoubts } from '../stores/ordersInDoubt'
 import { isSending, sendOrder } from './sending'
 
 test('an order shuts the buttons of its own account, and only its own user hears of it', async () => {
@@ -12,7 +13,7 @@ test('an order shuts the buttons of its own account, and only its own user hears
   const awaited = new Promise<OrderRecord>((done) => {
     answer = done
   })
-  vi.spyOn(useOrderStore(), 'createdOrder').mockReturnValue(awaited)
+  vi.spyOn(client, 'post').mockReturnValue(awaited as Promise<never>)
   const told = vi.fn()
   Object.assign(main, { uid: 7, acctId: 70 })
   sendOrder({ orderType: 0, ticketAmount: 10, price: 1 }).then(told)
@@ -25,7 +26,9 @@ test('an order shuts the buttons of its own account, and only its own user hears
   expect(isSending()).toBe(true)
   answer({ orderId: 1, symbolId: '5625', orderType: 0, orderStatus: 5 })
   await expect.poll(isSending).toBe(false)
-  expect(told).not.toHaveBeenCalled()
+  // The page may end before he is back.
+  expect([told.mock.calls, readDoubts()]).toMatchObject([[], [{ uid: '7' }]])
   Object.assign(main, { uid: '7', acctId: 71 })
   await expect.poll(() => told.mock.calls).toMatchObject([[{ orderId: 1 }]])
+  expect(readDoubts()).toEqual([])
 })

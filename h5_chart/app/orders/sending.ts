@@ -4,20 +4,17 @@
  * Each page loads this at its start when the last one has left an order in doubt, whatever it shows.
  */
 import { shallowReactive } from 'vue'
-import { messageOf } from '../format/errors'
-import { callNative } from '../host/bridge'
-import { isCancelled } from '../net/client'
 import type { OrderRecord } from '../records'
 import { isStorageWhole } from '../storage'
 import { useMainStore } from '../stores/main'
-import { ordersLeft, settle, until } from '../stores/newOrder'
+import { isHeldUp, ordersLeft, settle } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
+import { report, until } from '../stores/toldOrders'
 import type { OrderRequest } from '../trading/opening'
 import { noteNewTrade, readingTime } from '../widgets/costlyTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
-const userNow = () => String(useMainStore().uid)
 
 /** Accounts with an order on its way. */
 const busy = shallowReactive(new Set<string>())
@@ -37,44 +34,30 @@ export function maySend(): boolean {
 /** ms */
 const patience = 1000
 
-/** Settles when it is known what became of the order, and its user is there to be told: not the next one of the phone. */
-async function follow(order: Promise<OrderRecord>, orderType: number, account: string, user: string) {
+/** Shuts the buttons of the order's account until it is known what became of it. Its user may hear of that later. */
+async function shut(account: string, orderType: number): Promise<void> {
   busy.add(account)
   const timer = setTimeout(() => late.set(account, orderType), patience)
-  try {
-    return await order
-  } finally {
-    clearTimeout(timer)
-    late.delete(account)
-    // Nobody has seen yet what became of it. On another account nothing has changed.
-    if (account === accountNow()) noteNewTrade()
-    setTimeout(() => busy.delete(account), readingTime)
-    await until(() => userNow() === user)
-  }
+  await until(() => !isHeldUp(account))
+  clearTimeout(timer)
+  late.delete(account)
+  // Nobody has seen yet what became of it. On another account nothing has changed.
+  if (account === accountNow()) noteNewTrade()
+  setTimeout(() => busy.delete(account), readingTime)
 }
 
-export const sendOrder = (order: OrderRequest): Promise<OrderRecord> =>
-  follow(useOrderStore().createdOrder(order), order.orderType, accountNow(), userNow())
-
-const outcome = { placed: 0, refused: 1 }
-
-/** The host tells the trader, in the look of its own order screens. */
-export async function report(order: Promise<OrderRecord>): Promise<void> {
-  try {
-    const data = await order
-    callNative('addOrderItem', { state: outcome.placed, data })
-  } catch (error) {
-    if (isCancelled(error)) return
-    // An error's message isn't among the fields that travel as JSON.
-    const message = messageOf(error)
-    callNative('addOrderItem', { state: outcome.refused, data: { ...Object(error), message } })
-  }
+/** Settles when it is for this page to tell what became of the order. */
+export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
+  const placed = useOrderStore().createdOrder(order)
+  shut(accountNow(), order.orderType)
+  return placed
 }
 
 /** What the last page on this phone owes the trader. */
 export function reportOrdersLeft(): void {
   for (const left of ordersLeft()) {
-    report(follow(settle(left), left.order.orderType, String(left.order.accountId), left.uid))
+    report(settle(left))
+    shut(String(left.order.accountId), left.order.orderType)
   }
 }
 reportOrdersLeft()

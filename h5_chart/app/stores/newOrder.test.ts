@@ -5,6 +5,7 @@ import { eventBus } from '../eventBus'
 import { listOrNull, rowsOrNull } from '../net/answers'
 import { ApiError, requestCancel } from '../net/client'
 import { client, tradeApi } from '../net/tradeApi'
+import { writeStorage } from '../storage'
 import { useMainStore } from './main'
 import { createOrder } from './newOrder'
 
@@ -33,7 +34,8 @@ function place(values: object = {}) {
   )
   return fate
 }
-const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
+/** What is known is told with the next timer. */
+const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000 + 1)
 
 /** A request whose answer comes when the test says so, and never when it was cut off. */
 function hold() {
@@ -82,6 +84,7 @@ test('an order whose answer is lost is found among the open ones, the past ones,
   expect(second.is).toBe(closed.orderId)
 
   const third = place()
+  localStorage.clear()
   await wait(1)
   eventBus.emit('order_socket', pushed)
   await wait(0)
@@ -141,6 +144,40 @@ test('a late answer counts, whatever it says, and an early push decides nothing'
   expect(second.is).toBe('No money')
 })
 
+test('what was found may be another order: the request still ends after its minute, and an answer is told', async () => {
+  const told: unknown[] = []
+  const addOrderItem = (payload: string) => told.push(JSON.parse(payload).data.orderId)
+  Object.assign(window, { native: { addOrderItem } })
+  const lines = [hold(), hold()]
+  const orders = [order(), order()]
+  const answered = order()
+  for (const bought of orders) {
+    askOpen.mockResolvedValue([bought])
+    const fate = place()
+    await wait(15)
+    expect(fate.is).toBe(bought.orderId)
+  }
+  const [, second] = lines
+  second.answer(answered)
+  await wait(1)
+  expect(told).toEqual([answered.orderId])
+  const [[, , signal]] = send.mock.calls
+  expect(signal?.aborted).toBe(false)
+  await wait(30)
+  expect([signal?.aborted, told.length]).toEqual([true, 1])
+})
+
+test('a page that has ended when it was about to tell keeps another one waiting for no more than a moment', async () => {
+  writeStorage('orderTeller', 'a page that has ended')
+  for (const patience of [2, 0]) {
+    const placed = order()
+    send.mockResolvedValueOnce(placed)
+    const fate = place()
+    await wait(patience)
+    expect(fate.is).toBe(placed.orderId)
+  }
+})
+
 test('it fails when neither order nor answer has come in a minute, and the orders can be seen', async () => {
   hold()
   askOpen.mockRejectedValue(lost)
@@ -189,22 +226,22 @@ test.each([
 })
 
 test('of an order whose answer has only its number, the rest is known from what was sent', async () => {
-  const told = { orderId: 5, orderType: null, takeProfit: null }
-  send.mockResolvedValueOnce(told)
+  const told = { orderId: 5001, orderType: null, takeProfit: null }
   const levels = { takeProfit: 9, comment: 'Dip' }
   const sent = { symbolId: '5625', accountId: 70, orderType: 0, ticket: 0.1, ...levels }
-  expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, ...sent })
   // A waiting order that has met its price at once, with another level.
-  const partly = { orderId: 6, orderType: 0, realOpenPrice: 7, takeProfit: 8, ticket: null }
-  send.mockResolvedValueOnce(partly)
-  expect(await createOrder({ ...wish, ...levels, orderType: 2 }, tap)).toMatchObject({
-    ...sent,
-    ...partly,
-    ticket: 0.1,
-  })
+  const partly = { orderId: 5002, orderType: 0, realOpenPrice: 7, takeProfit: 8, ticket: null }
   // The service's word counts.
-  send.mockResolvedValueOnce(order({ ...told, orderType: 0 }))
-  expect(await createOrder({ ...wish, ...levels }, tap)).toMatchObject({ orderId: 5, takeProfit: null })
+  const whole = order({ orderId: 5003, takeProfit: null })
+  for (const [answer, orderType, known] of [
+    [told, 0, { ...sent, orderId: 5001 }],
+    [partly, 2, { ...sent, ...partly, ticket: 0.1 }],
+    [whole, 0, whole],
+  ] as const) {
+    send.mockResolvedValueOnce(answer)
+    const [placed] = await Promise.all([createOrder({ ...wish, ...levels, orderType }, tap), wait(0)])
+    expect(placed).toMatchObject(known)
+  }
 })
 
 test('after an outage a service may have null for an order that stands', async () => {

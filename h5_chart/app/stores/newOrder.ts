@@ -3,19 +3,19 @@
  * it may stand, and a second try would double the position. So it is looked for among the account's orders, for as long as it
  * takes: the trader may go on with another account meanwhile, and come back, or the phone may end the page.
  */
-import { watch } from 'vue'
+import { shallowReactive } from 'vue'
 import { chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { isNumeric } from '../format/numbers'
-import { ApiError, isCancelled, leavesOpen, noAnswer, requestCancel, unauthorised } from '../net/client'
+import { type ApiError, isCancelled, leavesOpen, noAnswer, unauthorised } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
-import { omitKeys, readStorage, writeStorage } from '../storage'
 import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
-import { type OrderInDoubt, type OrderWish, readDoubts, type Tap, writeDoubts } from './ordersInDoubt'
+import { isOpen, type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
+import { isTold, pause, report, tellOnce, toldElsewhere, until } from './toldOrders'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
@@ -24,8 +24,6 @@ const lookInterval = 3000
 const longestWay = 60_000
 /** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
 const nullsForNone = longestWay / lookInterval
-/** ms in which the page that has sent an order tells of it, before another one does. */
-const headStart = 1000
 /** ms by which the clocks of the services may differ. */
 const clockSpread = 10_000
 
@@ -33,30 +31,14 @@ interface NewOrder extends OrderWish, Pick<OrderRecord, 'takeProfit' | 'stopLoss
   readonly [field: string]: unknown
 }
 
-/** Accounts of this page with an order in doubt. */
-const inDoubt = new Set<string>()
+/**
+ * Orders of which this page is to tell, by the time of their sending, each with the account that it holds up: none once it is
+ * known what became of it, and only its user is still to be told.
+ */
+const followed = shallowReactive(new Map<number, string | undefined>())
+export const isHeldUp = (account: string): boolean => [...followed.values()].includes(account)
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
-/**
- * By account, the numbers of the last orders that went out from this phone. None of them is the next one, however alike, and the
- * next page may be asked for an order before it has heard of these.
- */
-const storedPlaced = 'ordersPlaced'
-/** Far more than can go out until their time tells them from the next one. */
-const mostPlaced = 100
-
-const readPlaced = () => Object(readStorage(storedPlaced)) as Record<string, readonly string[]>
-const placedOn = (account: string) => readPlaced()[account] ?? []
-function notePlaced(account: string, order: OrderRecord): void {
-  const orders = new Set([...placedOn(account), idOf(order)])
-  writeStorage(storedPlaced, { ...readPlaced(), [account]: [...orders].slice(-mostPlaced) })
-}
-
-const toldElsewhere = () => new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
-const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
-export async function until(holds: () => boolean): Promise<void> {
-  if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
-}
 
 /** The page may not have heard of all older orders at the tap. */
 const isOlder = ({ openTime }: OrderRecord, { priceTime }: Tap) =>
@@ -72,7 +54,8 @@ function searchFor({ order: { symbolId, accountId, orderType }, tap, known }: Or
     String(order.accountId ?? accountId) === String(accountId) &&
     kinds.includes(Number(order.orderType)) &&
     Math.abs(Number(order.ticket) / tap.lots - 1) < 1e-9
-  return (order: OrderRecord) => isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap)
+  return (order: OrderRecord) =>
+    isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap) && !isTold(String(accountId), order)
 }
 
 /** A service may tell no more of an order than its number: the trader has sent the rest. */
@@ -84,23 +67,25 @@ function complete(told: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecor
   return { ...told, ...sent, ...Object.fromEntries(known) }
 }
 
-/** Settles when it is known what became of the order. Until then no other goes out to its account. */
+/** Settles when this page is to tell what became of the order. Until that is known, no other goes out to its account. */
 export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
   const { acctId, uid } = useMainStore()
-  if (inDoubt.has(String(acctId))) throw noAnswer()
+  if (isHeldUp(String(acctId))) throw noAnswer()
   const { symbolId, accountId, orderType } = order
   // One that waits at the tap may look like this one by the time that it is looked for.
   const recent = chart_order_list.filter((old) => !isOlder(old, tap) || !isMarketOrder(Number(old.orderType)))
-  const known = [...placedOn(String(accountId)), ...recent.map(idOf)]
+  const known = recent.map(idOf)
   const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
-  const post = (signal: AbortSignal) =>
-    client.post<OrderRecord | null>('/trade/order', { param: encryptOrderPayload(order) }, signal)
-  return complete(await settle(doubt, post), order, tap)
+  storeDoubt(doubt)
+  return settle(doubt, async (signal) => {
+    const param = encryptOrderPayload(order)
+    const told = await client.post<OrderRecord | null>('/trade/order', { param }, signal)
+    return told && complete(told, order, tap)
+  })
 }
 
 /** Orders of which the last page on this phone didn't learn what became. */
-export const ordersLeft = (): readonly OrderInDoubt[] =>
-  Object.values(readDoubts()).filter(({ order }) => !inDoubt.has(String(order.accountId)))
+export const ordersLeft = (): readonly OrderInDoubt[] => readDoubts().filter(({ sentAt }) => !followed.has(sentAt))
 
 /** The order itself goes out with `post`, unless it is one that was left. */
 export async function settle(
@@ -114,20 +99,15 @@ export async function settle(
   const isThis = searchFor(doubt)
   /** No other account may ask for its orders. */
   const isOnShow = () => String(main.acctId) === account
-  const isStored = () => readDoubts()[account]?.sentAt === doubt.sentAt
-  /** The page that has sent it may still be there, and tells the trader itself. */
-  const isOver = () => !post && !isStored()
   /** Why there is no answer. */
   let loss: ApiError | undefined
-  let isSettled = false
+  let isKnown = false
 
   /** Null when the answer is lost, or doesn't tell of an order: one has a number. */
   async function send(): Promise<OrderRecord | null> {
     try {
       const result = await post?.(request.signal)
-      if (!result || !(Number(result.orderId) > 0)) return null
-      notePlaced(account, result)
-      return result
+      return result && Number(result.orderId) > 0 ? result : null
     } catch (error) {
       if (!isCancelled(error)) {
         if (!leavesOpen(error)) throw error
@@ -142,14 +122,14 @@ export async function settle(
     let refusals = 0
     let nulls = 0
     await until(isOnShow)
-    while (!isSettled) {
+    while (!isKnown) {
       const look = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return undefined
       })
-      if (isOver()) throw toldElsewhere()
+      if (!isOpen(doubt)) throw toldElsewhere()
       if (look?.found) {
         getOrderInfo()
         return look.found
@@ -167,38 +147,40 @@ export async function settle(
     throw noAnswer()
   }
 
-  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps,
-  // and its clock may be set back.
-  const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
   let takePush = (_pushed: OrderRecord) => {}
   const push = new Promise<OrderRecord>((found) => {
     takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
   })
+  const answer = send()
   async function hear(): Promise<OrderRecord> {
-    const answer = send()
-    return (
-      (await Promise.race([answer, pause(longestSilence)])) ??
-      Promise.race([answer.then((result) => result ?? push), push, search()])
-    )
+    try {
+      return (
+        (await Promise.race([answer, pause(longestSilence)])) ??
+        (await Promise.race([answer.then((result) => result ?? push), push, search()]))
+      )
+    } finally {
+      isKnown = true
+      eventBus.off('order_socket', takePush)
+      followed.set(doubt.sentAt, undefined)
+    }
   }
-  /** Both pages hear of it at the same time. */
-  async function letTheOtherTell(): Promise<void> {
-    if (!post) await pause(headStart)
-    if (isOver()) throw toldElsewhere()
+
+  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps,
+  // and its clock may be set back.
+  const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
+  /** What was found may have been another order, from the host's own screen. */
+  async function hearLate(): Promise<void> {
+    const late = await answer.catch(() => null)
+    clearInterval(timer)
+    if (late) report(tellOnce(Promise.resolve(late), doubt, { isSender: true, isLate: true }))
   }
 
   eventBus.on('order_socket', takePush)
-  inDoubt.add(account)
-  writeDoubts({ ...readDoubts(), [account]: doubt })
+  followed.set(doubt.sentAt, account)
   try {
-    const placedOrder = await hear().finally(letTheOtherTell)
-    notePlaced(account, placedOrder)
-    return placedOrder
+    return await tellOnce(hear(), doubt, { isSender: Boolean(post) })
   } finally {
-    isSettled = true
-    clearInterval(timer)
-    eventBus.off('order_socket', takePush)
-    inDoubt.delete(account)
-    if (isStored()) writeDoubts(omitKeys(readDoubts(), [account]))
+    followed.delete(doubt.sentAt)
+    hearLate()
   }
 }

@@ -1,6 +1,6 @@
 /**
- * Orders that are neither known to stand nor to have failed, by account. They are stored: after a new start nobody would know
- * of them. Each page reads this at its start, and loads the rest only when there is one.
+ * Orders of which the trader doesn't know yet whether they stand or have failed. They are stored: after a new start nobody would
+ * know of them. Each page reads this at its start, and loads the rest only when there is one.
  */
 import { readStorage, writeStorage } from '../storage'
 
@@ -31,11 +31,16 @@ const storedDoubts = 'ordersInDoubt'
 /** ms after the tap. Later, the trader has seen himself what became of the order. */
 const longestWait = 3_600_000
 
-export function readDoubts(): Record<string, OrderInDoubt> {
-  // An older version of the page has stored a list.
-  const stored = Object.values(Object(readStorage(storedDoubts))) as OrderInDoubt[]
-  const recent = stored.filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
-  return Object.fromEntries(recent.map((doubt) => [doubt.order.accountId, doubt]))
-}
+const readAll = () => Object.values(Object(readStorage(storedDoubts))) as OrderInDoubt[]
+/** A record: what two pages store in it at the same time can be joined. */
+const writeAll = (doubts: readonly OrderInDoubt[]) =>
+  writeStorage(storedDoubts, Object.fromEntries(doubts.map((doubt) => [doubt.sentAt, doubt])))
 
-export const writeDoubts = (doubts: object) => writeStorage(storedDoubts, doubts)
+export const readDoubts = (): readonly OrderInDoubt[] =>
+  readAll().filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
+
+/** Who tells the trader drops it. A storage that was emptied says nothing of that. */
+export const isOpen = ({ sentAt }: OrderInDoubt): boolean =>
+  readStorage(storedDoubts) === '' || readAll().some((doubt) => doubt.sentAt === sentAt)
+export const storeDoubt = (doubt: OrderInDoubt) => writeAll([...readDoubts(), doubt])
+export const dropDoubt = ({ sentAt }: OrderInDoubt) => writeAll(readAll().filter((doubt) => doubt.sentAt !== sentAt))
