@@ -80,19 +80,90 @@ test('after a jump to the first bars, a price scale set by hand shows them', asy
   await expect.poll(isFirstBarInView).toBe(true)
 })
 
-test('a period chosen before the symbol has answered has all its bars', async () => {
+test('a period and a time chosen before the symbol has answered are shown once it has', async () => {
+  const time = standin.clock.now() - 86_400_000
+  const ways = {
+    opened: () => chart.openSymbol(yen),
+    changed: () => chart.emit('changeStock', standin.control.stock({ symbolId: bitcoin })),
+    'changed to one more, and back': async () => {
+      await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+      await chart.choosePeriod('H1')
+      await chart.emit('changeStock', standin.control.stock({ symbolId: bitcoin }))
+    },
+  }
+  for (const [way, change] of Object.entries(ways)) {
+    await chart.isLoaded()
+    standin.control.delay({ path: '/trade/symbol' })
+    const asked = chart.awaitedAnswers(/postOrvKline/)
+    await change()
+    await chart.choosePeriod('M5')
+    await chart.emit('kLineJump', time)
+    await chart.page.waitForTimeout(300)
+    expect(asked.size, way).toBe(0)
+    standin.control.calm()
+    await chart.isLoaded()
+    const market = chart.marketBars(0, 5, 1000, await shownSymbol())
+    expect(market, way).toContainEqual((await chart.bars())[200])
+    expect(Math.abs((await chart.middleTime()) - time), way).toBeLessThan(3_600_000)
+  }
+  expect(await shownSymbol()).toBe(bitcoin)
+})
+
+test('whatever asks for bars, they come with the terms of their symbol alone, and are live then', async () => {
   await chart.hasBars(500)
-  standin.control.delay({ path: '/trade/symbol' })
-  const page = /postOrvKline/
-  const pageOfSymbol = chart.page.waitForResponse(/trade\/symbol/).then(() => chart.page.waitForResponse(page))
-  const pageOfPeriod = chart.page.waitForResponse(page)
-  await chart.openSymbol(gold)
-  await chart.choosePeriod('M5')
-  await pageOfPeriod
+  const ways = {
+    period: () => chart.choosePeriod('M5'),
+    adjustment: () => chart.emit('changeAdjustment', 1),
+    jump: () => chart.emit('kLineJump', standin.clock.now() - 86_400_000),
+    reconnection: () => standin.control.cut({ socket: 'tick' }),
+  }
+  const terms = /trade\/symbol/
+  const refusals = {
+    'the first symbol': () => chart.openSymbol(gold),
+    'another symbol': () => chart.emit('changeStock', standin.control.stock({ symbolId: yen })),
+  }
+  for (const [which, change] of Object.entries(refusals)) {
+    standin.control.fail({ path: '/trade/symbol' })
+    await change()
+    const retry = chart.page.getByText('Please try again')
+    await retry.waitFor()
+    for (const [way, ask] of Object.entries(ways)) {
+      const answered = chart.page.waitForResponse(terms)
+      await ask()
+      await answered
+      await chart.page.waitForTimeout(300)
+      expect([await retry.isVisible(), await chart.bars(), await shownSymbol()], `${which}, ${way}`).toEqual([
+        true,
+        [],
+        gold,
+      ])
+    }
+    standin.control.calm()
+    await chart.choosePeriod('S5')
+    await chart.hasBars(500)
+    const [[newest]] = await chart.bars()
+    await expect.poll(async () => (await chart.bars())[0][0], { message: which }).toBeGreaterThan(newest + 5000)
+  }
+  expect(await shownSymbol()).toBe(yen)
+  await chart.expectMarketBars(-1, 5, yen)
+})
+
+test('who tries again and signs in meanwhile has the symbol with the terms of the account', async () => {
+  const [{ uid, token, accounts }] = users
+  const [{ id, bindId, token: orvToken }] = accounts
+  standin.control.fail({ path: '/trade/symbol' })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+  const retry = chart.page.getByText('Please try again')
+  await retry.waitFor()
   standin.control.calm()
-  await pageOfSymbol
+  standin.control.delay({ path: '/trade/symbol' })
+  await retry.click()
+  const askedAnew = chart.page.waitForRequest(/trade\/symbol.*accountId/)
+  await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
+  await askedAnew
+  standin.control.calm()
   await chart.isLoaded()
-  await chart.expectMarketBars(0, 5)
+  expect(await shownSymbol()).toBe(yen)
 })
 
 test('ticks that come while a page of bars is on its way are not lost', async () => {
@@ -123,14 +194,8 @@ test('a symbol whose terms are lost after a change of period opens once they com
   await chart.page.route(terms, (route) => lost.then(() => route.abort()))
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   await chart.choosePeriod('M5')
-  await chart.isLoaded()
   lose()
-  const retry = chart.page.getByText('Please try again')
-  await retry.waitFor()
-  // A page that came right before still looks whether the view needs older bars. Alone they would end days ago.
-  await chart.scrollBack(0)
-  await chart.page.waitForTimeout(500)
-  expect([await retry.isVisible(), await chart.bars()]).toEqual([true, []])
+  await chart.page.getByText('Please try again').waitFor()
   await chart.page.unroute(terms)
   await expect.poll(shownSymbol).toBe(yen)
   await chart.isLoaded()

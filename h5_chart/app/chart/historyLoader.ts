@@ -175,6 +175,8 @@ export function useKLineLoader() {
     const request = new AbortController()
     current = request
     panelData.loading = true
+    // What went wrong before counts no more.
+    if (panelData.fLoading) webChart_ShowNoData(panel.name, noDataType.none)
     webChart_ShowLoading(panel.name, true, panelData.fLoading ? loadType.first : loadType.loadMore)
     return load(type, panel, request, handle, silent)
   }
@@ -192,6 +194,8 @@ export function useKLineLoader() {
     const customFrom = isNewer ? panelData.customFirstTime : panelData.customLastTime
     const isCurrent = () => current === request
     try {
+      await variety.giveWithTerms()
+      if (!isCurrent()) return true
       const { page, precision } = await loadPage(
         requestOf(period, panel, type, from, customFrom),
         period,

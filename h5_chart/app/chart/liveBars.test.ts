@@ -36,7 +36,7 @@ function openChart(symbol: MarketSymbol, period: string) {
   const stock = { symbolId: symbol.id }
   addPanel('main', [], { period, stock })
   const chart = useChartStore()
-  Object.assign(chart.panelData, { panelName: 'main', init: true })
+  Object.assign(chart.panelData, { panelName: 'main', init: true, initLoaded: true })
   chart.setPeriod(period)
   const variety = useVarietyStore()
   variety.stock = stock

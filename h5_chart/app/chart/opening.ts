@@ -109,7 +109,7 @@ export function useOpening(getStockData: GetStockData) {
       return
     }
     if (!isOpen()) return
-    // Another period may have been chosen meanwhile, and its first page be there already.
+    if (panelData.loading) return // The bars of another period or time, chosen meanwhile, are on their way.
     moveCursor(variety.marketTime(), { newFinish: true, fLoading: !hasSeed })
     const page = getStockData(Direction.older, (stage) => {
       if (stage === 'front') delete panelPointsMap[name]

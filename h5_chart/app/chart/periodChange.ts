@@ -15,7 +15,9 @@ export function usePeriodChange(getStockData: GetStockData, clearDataLoadNew: Cl
   /** The time that the view's left edge keeps; none to show the newest bars. */
   function leftTimeFor(panel: _PanelParam, period: Pick<Period, 'name'>): number | undefined {
     const mode = chart.setting.periodChange
-    const isScrolledBack = panel.first_element_idx > 0 && mode !== PeriodChangeMode.NEW_KLINE
+    // Until the first page is there, the bars on show may be those of another symbol.
+    const isScrolledBack =
+      chart.panelData.initLoaded && panel.first_element_idx > 0 && mode !== PeriodChangeMode.NEW_KLINE
     const left = isScrolledBack ? webChart_GetDataAtBothEnds(panel.name)?.left?.t : undefined
     if (mode !== PeriodChangeMode.LAST_KLINE) return left
     const key = (name: string) => `${panel.name}_${name}`

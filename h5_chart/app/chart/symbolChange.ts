@@ -4,24 +4,19 @@ import {
   type ChartStock,
   changePanel,
   HISTORY_EVENTS,
-  loadType,
-  noDataType,
   performStep,
-  webChart_ShowLoading,
-  webChart_ShowNoData,
 } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import type { Stock } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { asRemembered, useVarietyStore } from '../stores/variety'
-import { moveCursor, unlessFailed } from './historyLoader'
+import { unlessFailed } from './historyLoader'
 import type { ClearDataLoadNew } from './newestBars'
 
 export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReloadData: () => void) {
   const variety = useVarietyStore()
-  const chart = useChartStore()
-  const { panelData } = chart
+  const { panelData } = useChartStore()
 
   /** What makes no step comes from one, or from a saved chart. */
   function changeStock(stock: Partial<Stock>, noSync = false, withHistory = true): void {
@@ -48,23 +43,19 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
     callNative('changeStock', next)
     variety.updateStock(next, { isChange: true })
     // Until the new symbol's first page is there, the bars on screen are the old one's: no page may join them.
-    moveCursor(variety.marketTime(), { newFinish: true, fLoading: true })
     panelData.initLoaded = false
-    const { panelName } = chart
-    if (panelName) webChart_ShowLoading(panelName, true, loadType.first)
-    unlessFailed(variety.getVarietyData(), () => {
-      // A replay, which began meanwhile, has a panel of its own.
-      if (!panelName || panelName !== chart.panelName || variety.stock.symbolId !== symbolId) return
-      variety.giveToChart(!noSync)
-      webChart_ShowNoData(panelName, noDataType.none)
-      unlessFailed(clearDataLoadNew(true))
-    })
+    // The chart takes it over with its terms, and then its bars.
+    unlessFailed(variety.giveWithTerms(!noSync))
+    unlessFailed(clearDataLoadNew(true))
   }
 
   function changeAdjustment(adjustment: number): void {
-    changePanel(currentPanel(), { adjustment }, false)
-    if (useReplayStore().isReplay) replayReloadData()
-    else unlessFailed(clearDataLoadNew(true))
+    // The chart may still be one of the symbol before, whose prices stay as they are.
+    unlessFailed(variety.giveWithTerms(), () => {
+      changePanel(currentPanel(), { adjustment }, false)
+      if (useReplayStore().isReplay) replayReloadData()
+      else unlessFailed(clearDataLoadNew(true))
+    })
   }
 
   /** Asks for symbol and bars once more, after something failed. */
@@ -74,7 +65,6 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
       return
     }
     await variety.getSymbolData()
-    variety.giveIfNew()
     await clearDataLoadNew()
   }
 

@@ -19,33 +19,39 @@ interface Question {
 interface LiveChart {
   /** Tells the trader. */
   fail(error: ApiError): void
+  /** Whether the page still shows the symbol, live. */
   isOnShow(): boolean
   /** Terms that came when nobody waited for them any more have been taken. */
   catchUp(): void
 }
 
 let request: AbortController | undefined
+/** Those of the live symbol, known or on their way. */
 let newest: Terms | undefined
 
+/** Nothing before anybody has asked for them, nor once they have failed. */
+export const newestTerms = (): Terms | undefined => newest
+
 /** Another symbol has come: nobody wants the terms of the one before. */
-export const dropTerms = (): void => request?.abort()
+export function dropTerms(): void {
+  request?.abort()
+  newest = undefined
+}
 
 export function askForTerms(question: Question): Terms {
   dropTerms()
   request = new AbortController()
-  newest = load(question, request.signal)
-  return newest
-}
-
-/** While a chart waits for its symbol, another account may ask for it anew: then that answer counts. */
-export async function newestTerms(isWanted: () => boolean): Terms {
-  const terms = newest
-  try {
-    return await terms
-  } catch (error) {
-    if (terms === newest || !isWanted()) throw error
-    return newestTerms(isWanted)
-  }
+  const answer = load(question, request.signal)
+  const { live } = question
+  if (!live) return answer
+  const terms: Terms = answer.catch((error) => {
+    if (newest === terms) newest = undefined
+    // Whoever waits for them has those of another account, which has come meanwhile.
+    if (newest && live.isOnShow()) return newest
+    throw error
+  })
+  newest = terms
+  return terms
 }
 
 async function load(question: Question, signal: AbortSignal): Terms {
@@ -77,7 +83,7 @@ async function awaitLost({ ask, take }: Question, chart: LiveChart, first: Terms
       isRefusal: (error) => !leavesOpen(error),
     })
     if (!known) return
-    take(known.answer)
+    newest = Promise.resolve(take(known.answer))
     chart.catchUp()
   } catch (error) {
     chart.fail(error as ApiError)

@@ -49,8 +49,11 @@ const quotesCrossDay = 2
 /** No tick may change the bars while a page of them is on its way. */
 const heldTicks: TickArray[] = []
 
-/** ms that a request may be on its way. A bar that opened meanwhile belongs into the answer: the day's volume counts it. */
-const longestWay = 15_000
+/**
+ * ms that a page of bars may be on its way, and the symbol's terms before it. A bar that opened meanwhile belongs into the answer:
+ * the day's volume counts it.
+ */
+const longestWay = 60_000
 /** The time of a snapshot has no ms. */
 const snapshotStep = 1000
 
@@ -140,8 +143,19 @@ export const useVarietyStore = defineStore('variety', {
     /** The chart may still be one of the symbol before, as long as nothing was known of this one. */
     giveIfNew(): void {
       const panel = currentPanel()
-      if (!panel || panel.stock?.symbolId === this.stock.symbolId) return
+      if (!panel || panel.stock?.symbolId === this.currentStock.symbolId) return
       this.giveToChart()
+    },
+
+    /**
+     * Bars stand only on a chart that has the symbol and its terms: whoever wants the first ones waits here. Terms that have failed
+     * are asked for once more.
+     */
+    async giveWithTerms(byUser = true): Promise<void> {
+      if (useReplayStore().isReplay || useChartStore().panelData.initLoaded) return
+      await (newestTerms() ?? this.getVarietyData())
+      if (byUser) this.giveIfNew()
+      else this.giveToChart(false)
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
@@ -188,15 +202,12 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** Subscribes the symbol and loads what is known of it. */
-    getVarietyData(): Promise<Stock | undefined> {
+    getVarietyData(): Terms {
       const { symbolId } = this.stock
       this.subscribeTicks()
       if (symbolId) QuoteSocket.getInstance(useMainStore().orvToken).sendSymbolIds([symbolId])
       this.getSnapshotData()
-      this.getSymbolData().catch(() => {
-        // Told below.
-      })
-      return newestTerms(() => this.stock.symbolId === symbolId)
+      return this.getSymbolData()
     },
 
     /** Asks for the newest quote until it has come. */
@@ -260,7 +271,11 @@ export const useVarietyStore = defineStore('variety', {
           return tradeApi.getTradeSymbol({ ...params, symbolId, ...account }, signal)
         },
         take: this.takeTerms,
-        live: { fail: this.showSymbolFailure, isOnShow: () => !replay.isReplay, catchUp: this.catchUpChart },
+        live: {
+          fail: this.showSymbolFailure,
+          isOnShow: () => !replay.isReplay && this.stock.symbolId === symbolId,
+          catchUp: this.catchUpChart,
+        },
       })
     },
 
@@ -277,17 +292,14 @@ export const useVarietyStore = defineStore('variety', {
      * is, but for the bars that couldn't follow the newest one while the trading hours weren't known.
      */
     catchUpChart(): void {
-      this.giveIfNew()
       eventBus.emit(webChart_HasLoadFailed(useChartStore().panelName) ? 'reloadChart' : 'barsMissed')
     },
 
     showSymbolFailure(error: ApiError): void {
       const chart = useChartStore()
       const bars = panelPointsMap[chart.panelName ?? ''] ?? []
-      // A panel takes over another symbol with this answer alone, whatever bars a change of period has brought it before.
-      const isKnown = currentPanel()?.stock?.symbolId === this.stock.symbolId
       // A chart that has its pages is right without an answer, which may only have been about another account's terms.
-      if (leavesOpen(error) && isKnown && chart.panelData.initLoaded && bars.length > 0) return
+      if (leavesOpen(error) && chart.panelData.initLoaded && bars.length > 0) return
       const kind = error.subCode === unsupportedSymbol ? noDataType.unsupported : noDataType.failed
       if (kind === noDataType.unsupported) chart.notSupport = true
       if (!chart.panelName) return
