@@ -166,6 +166,16 @@ test('who tries again and signs in meanwhile has the symbol with the terms of th
   expect(await shownSymbol()).toBe(yen)
 })
 
+test('a symbol without terms has its bars all the same, and the next one begins when the last is over', async () => {
+  await chart.page.route(/trade\/symbol/, (route) => route.fulfill({ json: { code: '0', data: null } }))
+  await chart.openSymbol(bitcoin)
+  await chart.choosePeriod('S5')
+  await chart.isLoaded()
+  const [[newest]] = await chart.bars()
+  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newest + 10_000)
+  await chart.expectMarketBars(-1, 5, bitcoin)
+})
+
 test('ticks that come while a page of bars is on its way are not lost', async () => {
   await chart.isLoaded()
   let arrivedAt = Number.POSITIVE_INFINITY

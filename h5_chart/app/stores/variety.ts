@@ -57,6 +57,9 @@ const longestWay = 60_000
 /** The time of a snapshot has no ms. */
 const snapshotStep = 1000
 
+/** ms between two questions for the next bar of a chart that can't begin it by itself. */
+const nextBarInterval = 3000
+
 /** A replay asks for the terms of its time, in seconds. */
 interface SymbolQuery {
   readonly time?: number
@@ -65,6 +68,8 @@ interface SymbolQuery {
 /** A symbol as an undo step or a saved chart remembers it. What it cost, and whether it could be traded, was true then. */
 export const asRemembered = (stock: Partial<Stock>): Partial<Stock> =>
   omitKeys(stock, ['askPrice', 'bidPrice', 'tradeRight'])
+
+const isInNewestBar = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
 
 const clear = (record: object) => {
   for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
@@ -104,6 +109,7 @@ export const useVarietyStore = defineStore('variety', {
         dropTerms()
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
+      const timeBefore = Number(this.stock.time) || 0
       Object.assign(this.stock, values)
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       if (isTick) usePriceFeed().beginAnew()
@@ -118,6 +124,15 @@ export const useVarietyStore = defineStore('variety', {
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
+      if (mayAddBar) this.askForNextBar(timeBefore)
+    },
+
+    /** Without the symbol's trading hours a chart doesn't know when its next bar begins: the service does. */
+    askForNextBar(timeBefore: number): void {
+      const time = Number(this.stock.time)
+      const isDue = Math.floor(time / nextBarInterval) > Math.floor(timeBefore / nextBarInterval)
+      const hasNext = (currentPanel()?.x_stand_array.length ?? 0) > 1
+      if (isDue && !hasNext && !isInNewestBar(time)) eventBus.emit('barsMissed')
     },
 
     /** Some networks never let a tick through. */
@@ -226,10 +241,10 @@ export const useVarietyStore = defineStore('variety', {
       feed.trustPrice()
       // Where no tick comes, it moves the chart, which gets all later bars from the service.
       const isNews = feed.isCutOff && time > known
-      const isInNewestBar = time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
-      this.updateStock(tick, { isTick: isNews && isInNewestBar })
+      const movesChart = isNews && isInNewestBar(time)
+      this.updateStock(tick, { isTick: movesChart })
       this.showQuote()
-      if (isNews && !isInNewestBar) eventBus.emit('barsMissed')
+      if (isNews && !movesChart) eventBus.emit('barsMissed')
     },
 
     /**
@@ -280,10 +295,12 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     takeTerms(answer: Stock | undefined): Stock | undefined {
-      useChartStore().notSupport = false
-      if (!answer) return undefined
-      this.updateStock({ ...answer, spreads: answer.spreadVal })
-      if (answer.tradeSessions) this.setTradingSession(answer)
+      const chart = useChartStore()
+      chart.notSupport = false
+      if (answer) this.updateStock({ ...answer, spreads: answer.spreadVal })
+      if (answer?.tradeSessions) this.setTradingSession(answer)
+      // The chart may still have the hours of the symbol before.
+      else if (!chart.panelData.initLoaded) this.setTradingSession({})
       return answer
     },
 
