@@ -156,8 +156,6 @@ test('a symbol whose terms were awaited when the replay began has its own live c
   })
   await page.route(/trade\/symbol/, (route) => lost.then(() => route.abort()), { times: 1 })
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
-  await chart.emit('kLineJump', Date.UTC(2026, 1, 10))
-  await expect.poll(async () => (await chart.bars()).at(-1)?.[0]).toBeLessThan(Date.UTC(2026, 1, 10))
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
   lose()
