@@ -79,6 +79,22 @@ test('a saved chart opens as it was, also right after a change of the chart befo
   await expect.poll(shown).toEqual([euro, 2])
 })
 
+test('a saved chart shows the time that is chosen while it opens', async () => {
+  await drawLine(300)
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
+  await chart.openSymbol(euro)
+  await chart.isLoaded()
+  standin.control.delay({ path: '/trade/symbol' })
+  await tap('.full-toolbar .symbol')
+  await chart.page.locator('.sheet .found', { hasText: 'XAU-USD' }).getByText('Open').tap()
+  await expect.poll(shown).toEqual([gold, 1])
+  const time = standin.clock.now() - 30 * 86_400_000
+  await chart.emit('kLineJump', time)
+  standin.control.calm()
+  await chart.isLoaded()
+  await expect.poll(async () => Math.abs((await chart.middleTime()) - time)).toBeLessThan(3 * 86_400_000)
+})
+
 test('each user has charts of their own, and what a guest draws goes along with who signs in next', async () => {
   const [mira, jonas] = users
   const sent = new Map<string, Set<string>>()

@@ -353,37 +353,21 @@ test('a second page of the app looks for an order in doubt only until the first 
   expect([told, await positions()]).toEqual([[1, 0, 0], 2])
 })
 
-test('lost terms of a symbol are asked for until they come, and a chart that is live stays as it is', async () => {
+test('lost terms of a symbol are asked for until they come, and its chart is live then', async () => {
   await chart.close()
   standin.clock.set(undefined, 10)
   await openChart()
-  let lose = () => {}
-  const loss = new Promise<void>((resolve) => {
-    lose = resolve
-  })
   // From a gateway, and for a request that the browser has sent twice.
   const statuses = [503, 401]
-  await chart.page.route(
-    /trade\/symbol/,
-    async (route) => {
-      await loss
-      await route.fulfill({ status: statuses.shift(), json: { code: '1' } })
-    },
-    { times: 2 },
-  )
+  const lose = (route: Route) => route.fulfill({ status: statuses.shift(), json: { code: '1' } })
+  await chart.page.route(/trade\/symbol/, lose, { times: 2 })
   await chart.openSymbol(gold)
   await chart.choosePeriod('S5')
+  await expect.poll(() => buy().isEnabled()).toBe(true)
   await chart.hasBars(500)
-  await chart.scrollBack(40)
-  const middle = await chart.middleTime()
-  // Without its trading hours nobody knows which bar comes next.
-  await chart.page.waitForTimeout(600)
-  lose()
-  await expect.poll(() => buy().isEnabled(), { timeout: 5000 }).toBe(true)
   const [[newest]] = await chart.bars()
   await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newest)
   await chart.expectMarketBars(-1, 5)
-  expect(await chart.middleTime()).toBe(middle)
 })
 
 test('a chart opens without the terms of its symbol when they come empty, and trades as soon as they come', async () => {

@@ -85,6 +85,16 @@ test('a period and a time chosen before the symbol has answered are shown once i
   const ways = {
     opened: () => chart.openSymbol(yen),
     changed: () => chart.emit('changeStock', standin.control.stock({ symbolId: bitcoin })),
+    'tried again': async () => {
+      standin.control.calm()
+      standin.control.fail({ path: '/trade/symbol' })
+      await chart.emit('changeStock', standin.control.stock({ symbolId: gold }))
+      const retry = chart.page.getByText('Please try again')
+      await retry.waitFor()
+      standin.control.calm()
+      standin.control.delay({ path: '/trade/symbol' })
+      await retry.tap()
+    },
     'changed to one more, and back': async () => {
       await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
       await chart.choosePeriod('H1')
@@ -120,6 +130,10 @@ test('whatever asks for bars, they come with the terms of their symbol alone, an
   const terms = /trade\/symbol/
   const refusals = {
     'the first symbol': () => chart.openSymbol(gold),
+    'one that has opened without them': async () => {
+      await chart.page.route(terms, (route) => route.fulfill({ json: { code: '0', data: null } }), { times: 1 })
+      await chart.openSymbol(gold)
+    },
     'another symbol': () => chart.emit('changeStock', standin.control.stock({ symbolId: yen })),
   }
   for (const [which, change] of Object.entries(refusals)) {
@@ -164,6 +178,28 @@ test('who tries again and signs in meanwhile has the symbol with the terms of th
   standin.control.calm()
   await chart.isLoaded()
   expect(await shownSymbol()).toBe(yen)
+})
+
+test('a period that another device has chosen comes with its bars, also when it arrives before the terms of the symbol', async () => {
+  const [user] = users
+  await chart.close()
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  await chart.isLoaded()
+  await takeTool(chart.page, 6)
+  await chart.page.touchscreen.tap(150, 300)
+  await expect.poll(() => chart.savedCharts()).toHaveLength(1)
+  const [{ record }] = await chart.savedCharts()
+  const { changeTimes: _, ...panelInfo } = Object(record).panelInfo
+  const stock = standin.control.stock({ symbolId: yen })
+  standin.control.delay({ path: '/trade/symbol' })
+  await chart.emit('changeStock', stock)
+  const updateTime = standin.clock.now() + 60_000
+  const arrived = { ...record, updateTime, sync: 1, panelInfo: { ...panelInfo, stock, period: 'M5' } }
+  await standin.control.chart({ uid: user.uid, chart: arrived })
+  await expect.poll(() => chart.store('chart')).toMatchObject({ currentPeriod: { name: 'M5' } })
+  standin.control.calm()
+  await chart.isLoaded()
+  await chart.expectMarketBars(0, 5, yen)
 })
 
 test('a symbol without terms has its bars all the same, and the next one begins when the last is over', async () => {

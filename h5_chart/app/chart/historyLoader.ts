@@ -188,14 +188,16 @@ export function useKLineLoader() {
     handle: PageHandler | undefined,
     silent: boolean,
   ): Promise<KLinePoint[] | true> {
-    const period = chart.getPeriodByName()
-    const isNewer = type === Direction.newer
-    const from = isNewer ? panelData.firstTime : panelData.lastTime
-    const customFrom = isNewer ? panelData.customFirstTime : panelData.customLastTime
     const isCurrent = () => current === request
     try {
       await variety.giveWithTerms()
       if (!isCurrent()) return true
+      // Another device may have brought another period meanwhile.
+      const period = chart.getPeriodByName()
+      const isNewer = type === Direction.newer
+      const upTo = (time: number) => Math.min(time, variety.marketTime())
+      const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
+      const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
       const { page, precision } = await loadPage(
         requestOf(period, panel, type, from, customFrom),
         period,
@@ -219,7 +221,7 @@ export function useKLineLoader() {
         current = undefined
         panelData.loading = false
         panelData.fLoading = false
-        panel.period = period.name
+        panel.period = chart.currentPeriod.name
         variety.addHeldTicks()
         if (!silent) webChart_ShowLoading(panel.name, false)
       }
@@ -327,6 +329,9 @@ export function useKLineLoader() {
 
   return { getStockData, barsSince, fillGap }
 }
+
+/** The newest bars are older than this, whenever they are asked for. */
+export const endOfTime = Number.POSITIVE_INFINITY
 
 /** Where the next pages begin. Whatever moves it makes answers that are under way worthless. */
 export function moveCursor(time: number, ends: { newFinish: boolean; fLoading: boolean }): void {

@@ -4,17 +4,15 @@ import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
 import { retryDelay } from '../net/retries'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { useVarietyStore } from '../stores/variety'
-import { clearBars, Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
+import { clearBars, Direction, endOfTime, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 
 export type ClearDataLoadNew = ReturnType<typeof useNewestBars>['clearDataLoadNew']
 
 export function useNewestBars(getStockData: GetStockData) {
-  const variety = useVarietyStore()
   const { panelData } = useChartStore()
 
   function clearDataLoadNew(firstLoad = false) {
-    moveCursor(variety.marketTime(), { newFinish: true, fLoading: firstLoad })
+    moveCursor(endOfTime, { newFinish: true, fLoading: firstLoad })
     return getStockData(Direction.older, (stage) => {
       if (stage === 'front') clearBars()
       else {
@@ -30,11 +28,12 @@ export function useNewestBars(getStockData: GetStockData) {
     const { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, newFinish, dataCount, newestTime } =
       panelData
     if (!panel || dataCount === 0) {
-      unlessFailed(clearDataLoadNew(true))
+      // The bars of another period or time, chosen meanwhile, may be on their way.
+      if (!panelData.loading) unlessFailed(clearDataLoadNew(true))
       return
     }
     // Until the page is there, ticks mustn't join bars that end earlier.
-    moveCursor(variety.marketTime(), { newFinish, fLoading: true })
+    moveCursor(endOfTime, { newFinish, fLoading: true })
     const page = getStockData(
       Direction.older,
       (stage) => {

@@ -20,7 +20,7 @@ import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { useVarietyStore } from '../stores/variety'
-import { Direction, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
+import { Direction, endOfTime, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
 import { createSavedPanel, followPanel, showForSymbol } from './showSaved'
 
@@ -110,7 +110,7 @@ export function useOpening(getStockData: GetStockData) {
     }
     if (!isOpen()) return
     if (panelData.loading) return // The bars of another period or time, chosen meanwhile, are on their way.
-    moveCursor(variety.marketTime(), { newFinish: true, fLoading: !hasSeed })
+    moveCursor(endOfTime, { newFinish: true, fLoading: !hasSeed })
     const page = getStockData(Direction.older, (stage) => {
       if (stage === 'front') delete panelPointsMap[name]
     })

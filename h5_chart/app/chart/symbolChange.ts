@@ -65,7 +65,8 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
       return
     }
     await variety.getSymbolData()
-    await clearDataLoadNew()
+    // The bars of another period or time, chosen meanwhile, are on their way.
+    if (!panelData.loading) await clearDataLoadNew()
   }
 
   return { changeStock, changeAdjustment, reloadSymbolAndBars }

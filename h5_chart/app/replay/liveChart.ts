@@ -19,7 +19,7 @@ import {
   webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
-import { Direction, type KLineLoader } from '../chart/historyLoader'
+import { Direction, type KLineLoader, unlessFailed } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/showSaved'
 import { eventBus } from '../eventBus'
 import type { SyncRecord } from '../records'
@@ -102,45 +102,25 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
   webchart_history_center.changePanel(name)
 }
 
-/** Tells whether the chart still shows what it shows now. */
-function stillShown(): () => boolean {
-  const chart = useChartStore()
-  const variety = useVarietyStore()
-  const { panelName } = chart
-  const { symbolId } = variety.stock
-  return () => chart.panelName === panelName && variety.stock.symbolId === symbolId
-}
-
 /** Once it is back: the terms of its symbol, and the bars that it lacks. */
-export function catchUp({ bars, panelData, record }: LiveChart, fillGap: KLineLoader['fillGap']): void {
-  const variety = useVarietyStore()
-  const terms = variety.getVarietyData().catch(() => {
-    // Loading the bars shows what is wrong.
-  })
-  const isOfOtherSymbol = record.panelInfo.stock?.symbolId !== variety.stock.symbolId
-  if (panelData.dataCount === 0 || isOfOtherSymbol) loadFirstBars(terms)
+export function catchUp({ bars, panelData }: LiveChart, fillGap: KLineLoader['fillGap']): void {
+  unlessFailed(useVarietyStore().getVarietyData())
+  // The replay began while the chart waited for another symbol or period.
+  if (panelData.dataCount === 0) eventBus.emit('reloadChart')
   // Nothing is missing from a chart that shows an older time.
   else if (panelData.newFinish) addMissedBars(bars[0].t, fillGap)
-}
-
-/** The replay began while the chart waited for another symbol or period. */
-async function loadFirstBars(terms: Promise<unknown>): Promise<void> {
-  const isShown = stillShown()
-  await terms
-  if (!currentPanel() || !isShown()) return
-  useVarietyStore().giveIfNew()
-  eventBus.emit('reloadChart')
 }
 
 /** Adds what has traded during the replay, or loads the chart anew when that can't be had. */
 async function addMissedBars(since: number, fillGap: KLineLoader['fillGap']): Promise<void> {
   const chart = useChartStore()
   const { panelName = '' } = chart
-  const isShown = stillShown()
+  const { stock } = useVarietyStore()
+  const { symbolId } = stock
   webChart_ShowLoading(panelName, true, loadType.first)
   const isWhole = await fillGap(since).catch(() => false)
   // Whoever loads other bars meanwhile shows a sign of their own.
-  if (!isShown() || chart.panelData.loading) return
+  if (chart.panelName !== panelName || stock.symbolId !== symbolId || chart.panelData.loading) return
   webChart_ShowLoading(panelName, false)
   if (!isWhole) eventBus.emit('reloadChart')
 }

@@ -86,6 +86,7 @@ async function awaitLost({ ask, take }: Question, chart: LiveChart, first: Terms
     newest = Promise.resolve(take(known.answer))
     chart.catchUp()
   } catch (error) {
+    newest = undefined
     chart.fail(error as ApiError)
   }
 }

@@ -49,11 +49,8 @@ const quotesCrossDay = 2
 /** No tick may change the bars while a page of them is on its way. */
 const heldTicks: TickArray[] = []
 
-/**
- * ms that a page of bars may be on its way, and the symbol's terms before it. A bar that opened meanwhile belongs into the answer:
- * the day's volume counts it.
- */
-const longestWay = 60_000
+/** ms that a request may be on its way. A bar that opened meanwhile belongs into the answer: the day's volume counts it. */
+const longestWay = 15_000
 /** The time of a snapshot has no ms. */
 const snapshotStep = 1000
 
