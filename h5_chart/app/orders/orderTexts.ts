@@ -9,6 +9,12 @@ export const sideOf = ({ orderType }: { readonly orderType: number }) => ({
   colour: isBuySide(orderType) ? 'rise-color' : 'fall-color',
 })
 
+/** As the user's language calls them, beside each other. */
+export const sides = [
+  { type: OrderType.buy, label: 'vn.forex_signal_buy', colour: 'rise-color' },
+  { type: OrderType.sell, label: 'vn.forex_signal_sell', colour: 'fall-color' },
+]
+
 export const sideName = (orderType: number): string =>
   orderTypeLabels[isBuySide(orderType) ? OrderType.buy : OrderType.sell]
 
