@@ -30,9 +30,9 @@ export function _webchart_obj_copy<Value>(value: Value, deep = false): Value {
 }
 
 /** What a drawing knows of the symbol that it is made for: the id, and how users call it. */
-export const shortStock = (stock: Partial<ChartStock> = {}) => ({
-  symbolId: stock.symbolId,
-  symbolCode: String(stock.uniqueCode || stock.symbolCode || ''),
+export const shortStock = (stock?: Partial<ChartStock> | null) => ({
+  symbolId: stock?.symbolId,
+  symbolCode: String(stock?.uniqueCode || stock?.symbolCode || ''),
 })
 
 /** A new object, not yet on the chart. Drawings and overlays start with the applied options of their tool. */
