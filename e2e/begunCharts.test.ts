@@ -141,6 +141,22 @@ test.each([100, 300])(
   },
 )
 
+test('who is back in the small view still sees the lines when the chart becomes one with that of another phone', async () => {
+  await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
+  const devices = [await Device.start(), await Device.start()]
+  for (const [i, device] of devices.entries()) {
+    await device.draw(300 + 100 * i)
+    await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
+  }
+  const { chart } = devices[1]
+  await chart.call('chartFullScreen', '{"fullType":0}')
+  await standin.control.chartSync({ uid: users[0].uid, enabled: 1 })
+  await areOne(2, devices)
+  await chart.call('chartFullScreen', '{"fullType":1}')
+  await devices[1].draw(500)
+  await areOne(3, devices)
+})
+
 test('a chart that is begun while a dead push connection still counts is one with that of another phone', async () => {
   const context = await browser.newContext(phone)
   const endPushes = await routePushes(context)

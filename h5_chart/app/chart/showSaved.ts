@@ -4,6 +4,7 @@ import {
   type _PanelParam,
   type ChartStock,
   isHandAtWork,
+  loadType,
   page as pageHooks,
   readPanelFields,
   showSavedTheme,
@@ -11,11 +12,13 @@ import {
   viewFields,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
+  webChart_DeletePanel,
   webChart_GetPanelParamByName,
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
   webChart_initPanelParamConfig,
   webChart_PanelChangeStock,
+  webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -25,7 +28,7 @@ import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { objectsOf, symbolOf } from '../stores/savedCharts/changeTimes'
-import { useVarietyStore } from '../stores/variety'
+import { asRemembered, useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
 import { unlessFailed } from './historyLoader'
 
@@ -75,6 +78,37 @@ export function followPanel(panel: _PanelParam): void {
   chart.panelData.init = true
   chart.notePanel()
   showSavedTheme(panel)
+}
+
+/** Puts a saved chart in the place of the one on show. */
+export async function showInstead(record: SyncRecord, symbol: Partial<Stock>): Promise<void> {
+  const chart = useChartStore()
+  const variety = useVarietyStore()
+  const { name } = record
+  // Pages and changes that are on their way belong to the chart before.
+  eventBus.emit('cancelGetKLineData')
+  chart.resetPanelData()
+  webchart_history_center.changePanel(name)
+  eventBus.emit('clearIndexData')
+  if (chart.panelName) webChart_DeletePanel(chart.panelName)
+  const panel = createSavedPanel(record)
+  showForSymbol(panel, symbol)
+  followPanel(panel)
+  pageHooks.webChart_create_boundaryLine?.()
+  webChart_ShowLoading(name, true, loadType.first)
+
+  const stock = asRemembered(panel.stock as Partial<Stock>)
+  callNative('changeStock', stock)
+  variety.updateStock(stock, { isChange: true })
+  try {
+    await variety.getVarietyData()
+  } catch {
+    // The chart shows the picture for it.
+    return
+  }
+  if (chart.panelName !== name) return
+  variety.giveToChart(false)
+  eventBus.emit('reloadChart')
 }
 
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
@@ -139,6 +173,12 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     else if (Date.now() - hiddenAt > longAbsence) chart.learnCharts()
   })
 
+  /** The chart to which the one on show has gone along: it has its lines. */
+  function findNext(): SyncRecord | undefined {
+    const names = chart.shownVersion ? [...objectsOf(chart.shownVersion).keys()] : []
+    return chart.panelList.find((record) => names.some((name) => objectsOf(record).has(name)))
+  }
+
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
     const { panelName } = chart
@@ -151,7 +191,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     chart.resetPanelData()
     webchart_history_center.cleanAll()
     eventBus.emit('clearIndexData')
-    eventBus.emit('createChart')
+    // The small view begins a new chart each time.
+    const next = chart.fullStatus ? undefined : findNext()
+    if (next) showInstead(next, variety.stock)
+    else eventBus.emit('createChart')
   }
 
   /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */

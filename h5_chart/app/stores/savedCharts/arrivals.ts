@@ -62,7 +62,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     if (list.length > 0) for (const { name } of missing) takeDeletion(name)
     else if (missing.length > 0) {
       // An empty list may come from a service that has lost its data: the charts stay, and go up again.
-      served().note(missing.map(({ name }) => [name]))
+      served().note(missing.map(({ name }) => [name, { updateTime: 1 }]))
       setCharts(charts().map((record) => (missing.includes(record) ? withoutSharing(record) : record)))
     }
   }

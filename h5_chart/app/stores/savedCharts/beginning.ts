@@ -64,23 +64,19 @@ function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
 }
 
 interface Known {
-  /** Whether the server has a chart. */
+  /** Whether the server has a chart, or others may have heard of it. */
   isServed(record: SyncRecord): boolean
-  /** Whether others may have heard of a chart from this device. */
-  isTold(record: SyncRecord): boolean
   /** The chart with which full screen goes on for a symbol, if any. */
   ownFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined
 }
 
 /** The chart to which one that was begun goes along, if any. */
-function chartToJoin(record: SyncRecord, list: readonly SyncRecord[], { isServed, isTold, ownFor }: Known) {
-  // Where one goes of which nobody has heard, this device decides alone.
-  const isKnown = (other: SyncRecord) => isServed(other) || isTold(other)
-  const firsts = list.filter((other) => isSecondTo(other, record) && isKnown(other))
+function chartToJoin(record: SyncRecord, list: readonly SyncRecord[], { isServed, ownFor }: Known) {
+  const served = list.filter(isServed)
+  const firsts = served.filter((other) => isSecondTo(other, record))
   if (firsts.length > 0) return firsts.find((first) => !firsts.some((other) => isSecondTo(other, first)))
-  if (isServed(record) || !isBegun(record)) return undefined
-  const others = list.filter((other) => isServed(other) && !(isTold(record) && isSecondTo(record, other)))
-  return ownFor(symbolOfLines(record), others)
+  // Only where one goes of which nobody has heard, this device decides alone.
+  return served.includes(record) || !isBegun(record) ? undefined : ownFor(symbolOfLines(record), served)
 }
 
 /** Gives the same list when no chart goes along to another one. */

@@ -242,9 +242,9 @@ class Page extends Device {
   private keep(list: SyncRecord[]): void {
     if (!this.storage.pages.has(this)) return
     const { served } = this.storage
-    const { chartSync, isTold, sendJoined } = this.exchange
+    const { chartSync, sendJoined } = this.exchange
     const isServed = ({ name }: SyncRecord) => served.get(name) !== undefined
-    const joined = chartSync.value ? joinAllBegun(list, { isServed, isTold, ownFor: ownChartFor }) : list
+    const joined = chartSync.value ? joinAllBegun(list, { isServed, ownFor: ownChartFor }) : list
     this.charts = joined
     if (joined !== list) sendJoined(list)
     this.storage.write(joined, this)
@@ -405,8 +405,8 @@ async function live(seed: number, withOlderPage: boolean) {
   return { service, devices, isQuiet: service.requests === requests }
 }
 
-/** What several devices begin for the same symbol, before they know of each other. */
-async function begin(seed: number) {
+/** What several devices begin for the same symbol, before they know of each other. Other charts may be left with it, too. */
+async function begin(seed: number, hasOthers: boolean) {
   const luck = chances(seed)
   vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
   const service = new Service(luck)
@@ -420,6 +420,11 @@ async function begin(seed: number) {
     if (luck.happens(0.1)) pages[place] = pages[place].restart()
     const page = pages[place]
     page.speak()
+    if (hasOthers && luck.happens(0.1)) {
+      const panelInfo = { stock: { symbolId: symbols[0] }, begunFor: symbols[1] } as SyncRecord['panelInfo']
+      const indicator = { name: `indicator ${step}` } as SyncRecord['drawList'][0]
+      page.save(`panel ${luck.below(1e9)}`, { panelInfo, drawList: [indicator] }, [indicator.name])
+    }
     const own = ownChartFor(symbols[0], page.charts)
     const name = own?.name ?? `panel ${luck.below(1e9)}`
     const stock = { symbolId: symbols[0] } as SyncRecord['panelInfo']['stock']
@@ -480,11 +485,14 @@ test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 
 test('charts that three devices begin for one symbol become one with all lines', { timeout: 60_000 }, async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
   for (let seed = first; seed < first + count; seed++) {
-    const { service, pages, drawn } = await begin(seed)
+    const hasOthers = seed % 2 === 0
+    const { service, pages, drawn } = await begin(seed, hasOthers)
     const look = lookOf(service.charts.values())
     for (const page of pages) expect(lookOf(page.charts), `seed ${seed}`).toEqual(look)
-    const lines = [...service.charts.values()].map(({ drawList }) => drawList.map(({ name }) => name).sort())
-    expect(lines, `seed ${seed}`).toEqual(lines.length > 0 || drawn.size > 0 ? [[...drawn].sort()] : [])
+    const charts = [...service.charts.values()]
+    const lines = charts.flatMap(({ drawList }) => drawList.flatMap(({ name, symbolId }) => (symbolId ? name : [])))
+    expect(lines.sort(), `seed ${seed}`).toEqual([...drawn].sort())
+    if (!hasOthers) expect(charts.length, `seed ${seed}`).toBeLessThan(2)
   }
 })
 

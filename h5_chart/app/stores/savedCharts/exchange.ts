@@ -43,8 +43,6 @@ interface Talk {
   readonly hasServer: boolean
   /** The push connection that stood when the server's list was asked for, 0 for none. Without a number the list is wanted. */
   listedOn?: number
-  /** The names of the charts that others may have heard of from here. */
-  readonly told: Set<string>
   /** The request that is on its way. There is one at a time. */
   underWay?: Promise<unknown>
   /** Somebody tries until all has arrived. */
@@ -58,7 +56,7 @@ export function useExchange(around: Surroundings) {
   const { service, line, charts, setCharts } = around
   /** Whether the user's charts are kept on the server and on all devices. Unknown until the server has told it. */
   const chartSync = ref<boolean>()
-  const newTalk = (): Talk => ({ served: around.servedOfUser(), hasServer: around.hasServer(), told: new Set() })
+  const newTalk = (): Talk => ({ served: around.servedOfUser(), hasServer: around.hasServer() })
   let talk = newTalk()
   /** When this device told the others of a version. Without a push connection, nobody has heard it yet. */
   const toldAt = new WeakMap<SyncRecord, number>()
@@ -115,7 +113,9 @@ export function useExchange(around: Surroundings) {
     const own = talk
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...asSent(record), sync }))
-    for (const { name } of records) own.told.add(name)
+    // From now on others may have heard of it.
+    const isNew = ({ name }: SyncRecord) => own.served.get(name) === undefined
+    own.served.note(records.filter(isNew).map(({ name }) => [name, { updateTime: 1 }]))
     if (sync) for (const record of records) tell(record)
     const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
@@ -283,7 +283,6 @@ export function useExchange(around: Surroundings) {
     switchSync,
     deleteEverywhere,
     bringsSymbol: arrivals.bringsSymbol,
-    isTold: ({ name }: SyncRecord) => talk.told.has(name),
     sendJoined,
   }
 }

@@ -24,11 +24,11 @@ const maxDeletedCharts = 100
 export type ServedCharts = ReturnType<typeof servedIn>
 
 export function servedIn(read: () => ServedList, write: (list: ServedList) => void) {
-  /** A chart of which nothing is told isn't on the server, as far as this device knows. */
-  function note(charts: Iterable<readonly [name: string, chart?: ServedChart]>): void {
+  function note(charts: Iterable<readonly [name: string, chart: ServedChart]>): void {
     const known = new Map(Object.entries(read()))
     for (const [name, chart] of charts) {
-      if (chart?.updateTime) known.set(name, chart)
+      // A damaged chart may have lost its time.
+      if (chart.updateTime) known.set(name, chart)
       else known.delete(name)
     }
     const deleted = [...known].filter(([, { isDeleted }]) => isDeleted)

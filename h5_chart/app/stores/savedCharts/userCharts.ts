@@ -56,9 +56,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const isNew = (record: SyncRecord) => !isServed(record) && isBegun(record)
 
   const joinAll = (list: SyncRecord[]) =>
-    fullStatus.value && areChartsKnown.value
-      ? joinAllBegun(list, { isServed, isTold: exchange.isTold, ownFor: savedChartFor })
-      : list
+    fullStatus.value && areChartsKnown.value ? joinAllBegun(list, { isServed, ownFor: savedChartFor }) : list
 
   function setPanelList(list: SyncRecord[]): void {
     const joined = joinAll(list)
