@@ -43,7 +43,7 @@ async function shut(account: string, orderType: number): Promise<void> {
   late.delete(account)
   // Nobody has seen yet what became of it. On another account nothing has changed.
   if (account === accountNow()) noteNewTrade()
-  setTimeout(() => busy.delete(account), readingTime)
+  setTimeout(() => isHeldUp(account) || busy.delete(account), readingTime)
 }
 
 /** Settles when it is for this page to tell what became of the order. */

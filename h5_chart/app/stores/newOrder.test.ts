@@ -5,7 +5,6 @@ import { eventBus } from '../eventBus'
 import { listOrNull, rowsOrNull } from '../net/answers'
 import { ApiError, requestCancel } from '../net/client'
 import { client, tradeApi } from '../net/tradeApi'
-import { writeStorage } from '../storage'
 import { useMainStore } from './main'
 import { createOrder } from './newOrder'
 
@@ -24,6 +23,12 @@ const lost = new ApiError('Network Error', '', 'No answer')
 const send = vi.spyOn(client, 'post')
 const askOpen = vi.spyOn(tradeApi, 'getOrderList')
 const askPast = vi.spyOn(tradeApi, 'getHistoryOrderList')
+// A database has seconds of its own.
+vi.hoisted(() =>
+  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('The page has no database', 'SecurityError')
+  }),
+)
 
 /** What became of the order, as soon as it is known: its number, or the reason why there is none. */
 function place(values: object = {}) {
@@ -48,9 +53,11 @@ function hold() {
   return line
 }
 
+let day = 0
 beforeEach(() => {
   // The chart goes on drawing in real time.
-  vi.useFakeTimers({ now: tapTime, toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  const now = tapTime + ++day * 86_400_000
+  vi.useFakeTimers({ now, toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   setActivePinia(createPinia())
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
   send.mockReset().mockRejectedValue(lost)
@@ -146,10 +153,13 @@ test('a late answer counts, whatever it says, and an early push decides nothing'
 
 test('what was found may be another order: the request still ends after its minute, and an answer is told', async () => {
   const told: unknown[] = []
-  const addOrderItem = (payload: string) => told.push(JSON.parse(payload).data.orderId)
+  const addOrderItem = (payload: string) => {
+    const { state, data } = JSON.parse(payload)
+    told.push(state === 0 ? data.orderId : data.message)
+  }
   Object.assign(window, { native: { addOrderItem } })
-  const lines = [hold(), hold()]
-  const orders = [order(), order()]
+  const lines = [hold(), hold(), hold()]
+  const orders = [order(), order(), order()]
   const answered = order()
   for (const bought of orders) {
     askOpen.mockResolvedValue([bought])
@@ -157,25 +167,15 @@ test('what was found may be another order: the request still ends after its minu
     await wait(15)
     expect(fate.is).toBe(bought.orderId)
   }
-  const [, second] = lines
+  const [, second, third] = lines
   second.answer(answered)
+  third.refuse(new ApiError('1', '', 'No money'))
   await wait(1)
-  expect(told).toEqual([answered.orderId])
+  expect(told).toEqual([answered.orderId, 'No money'])
   const [[, , signal]] = send.mock.calls
   expect(signal?.aborted).toBe(false)
-  await wait(30)
-  expect([signal?.aborted, told.length]).toEqual([true, 1])
-})
-
-test('a page that has ended when it was about to tell keeps another one waiting for no more than a moment', async () => {
-  writeStorage('orderTeller', 'a page that has ended')
-  for (const patience of [2, 0]) {
-    const placed = order()
-    send.mockResolvedValueOnce(placed)
-    const fate = place()
-    await wait(patience)
-    expect(fate.is).toBe(placed.orderId)
-  }
+  await wait(15)
+  expect([signal?.aborted, told.length]).toEqual([true, 2])
 })
 
 test('it fails when neither order nor answer has come in a minute, and the orders can be seen', async () => {
@@ -271,6 +271,15 @@ test('null doesn’t mean that there are no orders as long as another one is ope
 
 test('only the service’s own word is a refusal', async () => {
   const status = (code: number) => new ApiError('1', '', `Status ${code}`, code)
+  // Now and then, a line that breaks makes the browser send a request twice.
+  const seen = order()
+  send.mockRejectedValue(status(401))
+  for (const _ of [1, 2]) askOpen.mockRejectedValueOnce(status(401)).mockResolvedValueOnce([])
+  askOpen.mockResolvedValue([seen])
+  const found = place()
+  await wait(12)
+  expect(found.is).toBe(seen.orderId)
+
   const placed = order()
   const cases: [refusal: ApiError, orders: OrderRecord[] | ApiError, fate: unknown][] = [
     [new ApiError('1', '', 'The market is closed.'), [placed], 'The market is closed.'],

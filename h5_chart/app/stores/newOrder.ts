@@ -14,8 +14,8 @@ import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
-import { isOpen, type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
-import { isTold, pause, report, tellOnce, toldElsewhere, until } from './toldOrders'
+import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
+import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, until } from './toldOrders'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
@@ -32,8 +32,8 @@ interface NewOrder extends OrderWish, Pick<OrderRecord, 'takeProfit' | 'stopLoss
 }
 
 /**
- * Orders of which this page is to tell, by the time of their sending, each with the account that it holds up: none once it is
- * known what became of it, and only its user is still to be told.
+ * The orders that this page has sent or looked for, by the time of their sending, each with the account that it holds up: none
+ * once it is known what became of it.
  */
 const followed = shallowReactive(new Map<number, string | undefined>())
 export const isHeldUp = (account: string): boolean => [...followed.values()].includes(account)
@@ -55,7 +55,7 @@ function searchFor({ order: { symbolId, accountId, orderType }, tap, known }: Or
     kinds.includes(Number(order.orderType)) &&
     Math.abs(Number(order.ticket) / tap.lots - 1) < 1e-9
   return (order: OrderRecord) =>
-    isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap) && !isTold(String(accountId), order)
+    isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap) && !isTold(accountId, order)
 }
 
 /** A service may tell no more of an order than its number: the trader has sent the rest. */
@@ -123,13 +123,15 @@ export async function settle(
     let nulls = 0
     await until(isOnShow)
     while (!isKnown) {
+      await hearTold('readonly')
+      if (isOver(doubt)) throw toldElsewhere()
       const look = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return undefined
       })
-      if (!isOpen(doubt)) throw toldElsewhere()
+      if (look) refusals = 0
       if (look?.found) {
         getOrderInfo()
         return look.found
@@ -168,19 +170,15 @@ export async function settle(
   // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps,
   // and its clock may be set back.
   const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
-  /** What was found may have been another order, from the host's own screen. */
-  async function hearLate(): Promise<void> {
-    const late = await answer.catch(() => null)
-    clearInterval(timer)
-    if (late) report(tellOnce(Promise.resolve(late), doubt, { isSender: true, isLate: true }))
-  }
-
   eventBus.on('order_socket', takePush)
   followed.set(doubt.sentAt, account)
-  try {
-    return await tellOnce(hear(), doubt, { isSender: Boolean(post) })
-  } finally {
-    followed.delete(doubt.sentAt)
-    hearLate()
+  const fate = tellOnce(hear(), doubt)
+  /** What was found may have been another order, from the host's own screen. */
+  async function hearLate(told: unknown): Promise<void> {
+    const late = await answer.catch((error) => error)
+    clearInterval(timer)
+    if (late && late !== told) report(tellOnce(answer as Promise<OrderRecord>, doubt, true))
   }
+  fate.catch((error) => error).then(hearLate)
+  return fate
 }

@@ -39,8 +39,5 @@ const writeAll = (doubts: readonly OrderInDoubt[]) =>
 export const readDoubts = (): readonly OrderInDoubt[] =>
   readAll().filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
 
-/** Who tells the trader drops it. A storage that was emptied says nothing of that. */
-export const isOpen = ({ sentAt }: OrderInDoubt): boolean =>
-  readStorage(storedDoubts) === '' || readAll().some((doubt) => doubt.sentAt === sentAt)
 export const storeDoubt = (doubt: OrderInDoubt) => writeAll([...readDoubts(), doubt])
 export const dropDoubt = ({ sentAt }: OrderInDoubt) => writeAll(readAll().filter((doubt) => doubt.sentAt !== sentAt))

@@ -1,28 +1,31 @@
 /**
  * What became of an order is told once, though several pages of the app may know it: the one that has sent it, and those that
- * were opened or tapped meanwhile. Who tells stores that he does, and nobody else does then.
+ * were opened or tapped meanwhile. The browser's database lets one page after the other look at what was told, and add to it:
+ * the local storage has no lock, and a page that stood still reads there what it was before.
  */
 import { watch } from 'vue'
+import { answerTo, tableIn } from '../../database'
 import { messageOf } from '../format/errors'
 import { callNative } from '../host/bridge'
 import { ApiError, isCancelled, requestCancel } from '../net/client'
 import type { OrderRecord } from '../records'
-import { randomHex32, readStorage, removeStorage, storedText, writeStorage } from '../storage'
 import { useMainStore } from './main'
-import { dropDoubt, isOpen, type OrderInDoubt } from './ordersInDoubt'
+import { dropDoubt, type OrderInDoubt } from './ordersInDoubt'
 
-/** By account, the numbers of the last orders that were told on this phone. */
-const storedTold = 'ordersPlaced'
+const openTold = tableIn('toldOrders', 'told')
 /** Far more than can go out until their time tells them from the next one. */
-const mostTold = 100
+const mostTold = 200
+/** ms after which a page goes on without the database: better twice than never. */
+const longestConnecting = 3000
+/** ms. Another page may stand still while it has its turn. */
+const longestTurn = 10_000
 
-const readTold = () => Object(readStorage(storedTold)) as Record<string, readonly string[]>
-export const isTold = (account: string, { orderId }: OrderRecord): boolean =>
-  (readTold()[account] ?? []).includes(String(orderId))
-function noteTold(account: string, { orderId }: OrderRecord): void {
-  const told = readTold()
-  writeStorage(storedTold, { ...told, [account]: [...(told[account] ?? []), String(orderId)].slice(-mostTold) })
-}
+/** The last taps and orders of which the trader was told on this phone, as far as this page has heard. */
+const told = new Set<string>()
+const tapMark = ({ sentAt }: OrderInDoubt) => String(sentAt)
+const orderMark = (account: number | string, { orderId }: OrderRecord) => `${account} ${orderId}`
+export const isOver = (doubt: OrderInDoubt): boolean => told.has(tapMark(doubt))
+export const isTold = (account: number | string, order: OrderRecord): boolean => told.has(orderMark(account, order))
 
 export const toldElsewhere = () => new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
 export const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
@@ -30,53 +33,43 @@ export async function until(holds: () => boolean): Promise<void> {
   if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
 }
 
-/** The page that is about to tell. */
-const storedTeller = 'orderTeller'
-const thisPage = randomHex32()
-/** ms in which every page gets to read what another one has stored. */
-const moment = 1000
+const within = <Answer>(ms: number, answer: Promise<Answer>) => Promise.race([answer, pause(ms)]).catch(() => undefined)
 
-/**
- * Settles when it is this page's turn to tell, or all is told. The local storage has no lock, and two pages may hear of an order
- * in the same millisecond: so a page leaves its name there, and its turn has come when that still stands a moment later.
- */
-async function awaitTurn(isOver: () => boolean, isSender: boolean): Promise<void> {
-  const teller = () => storedText(storedTeller)
-  // The page that has sent the order tells at once, and the others leave it the time for that. One that stood still hears what they
-  // have stored meanwhile before its next timer, not sooner.
-  await pause(isSender ? 0 : moment)
-  let isTurn = isSender && !teller()
-  let before: string | null = null
-  while (!isTurn && !isOver()) {
-    // A name that has stood for so long is that of a page which has ended.
-    if (!teller() || teller() === before) writeStorage(storedTeller, thisPage)
-    before = teller()
-    await pause(moment)
-    isTurn = teller() === thisPage
-  }
-  if (teller() === thisPage) removeStorage(storedTeller)
+/** Hears what all pages have told. Whoever wants to add to it has his turn until he waits for something else. */
+export async function hearTold(mode: IDBTransactionMode): Promise<IDBObjectStore | undefined> {
+  const table = await within(longestConnecting, openTold(mode))
+  if (!table) return undefined
+  const answer = answerTo<string[] | undefined>(table.get(0)).then((marks = []) => {
+    for (const mark of marks) told.add(mark)
+    return table
+  })
+  // Nobody waits for a page that only reads.
+  if (mode === 'readonly') table.transaction.commit?.()
+  return within(longestTurn, answer)
 }
+// Connects before there is something to tell.
+hearTold('readonly')
 
 /**
- * Settles like `outcome` when its user is there to be told, not the next one of the phone, and it is for this page to tell him.
- * An answer that comes late counts though the doubt is over: what was found may have been another order.
+ * Settles like `outcome` when its user is there to be told, not the next one of the phone, and nobody else has told him. What
+ * the service has answered counts in any case: what was found for the tap may have been another order.
  */
 export async function tellOnce(
   outcome: Promise<OrderRecord>,
   doubt: OrderInDoubt,
-  { isSender, isLate = false }: { isSender: boolean; isLate?: boolean },
+  isLateAnswer = false,
 ): Promise<OrderRecord> {
   const main = useMainStore()
-  const account = String(doubt.order.accountId)
+  const { accountId } = doubt.order
   const order = await outcome.catch(() => undefined)
-  const isOver = () => (order !== undefined && isTold(account, order)) || !(isLate || isOpen(doubt))
   await until(() => String(main.uid) === doubt.uid)
-  await awaitTurn(isOver, isSender)
-  if (isOver()) throw toldElsewhere()
-  // The trader is told in the same go. If the phone ends the page right then, this mostly hasn't reached the disk either, and the
-  // next page tells him: better twice than never.
-  if (order) noteTold(account, order)
+  const table = await hearTold('readwrite')
   dropDoubt(doubt)
+  if ((order && isTold(accountId, order)) || (isOver(doubt) && !isLateAnswer)) throw toldElsewhere()
+  // The trader is told in the same go. If the page ends right then, the database forgets this, and the next one tells him.
+  told.add(tapMark(doubt))
+  if (order) told.add(orderMark(accountId, order))
+  table?.put([...told].slice(-mostTold), 0)
   return outcome
 }
 
