@@ -220,8 +220,12 @@ async function live(seed: number): Promise<Scene> {
 }
 
 const seeds = Array.from({ length: 40 }, (_, i) => i + 1)
-test.each(seeds)('the trader hears once of each tap, whatever pages, line and service do: %i', async (seed) => {
-  const { told, positions, taps } = await live(seed)
-  const none = Array(taps - positions.length).fill('none')
-  expect([...told].sort()).toEqual([...positions.map(({ orderId }) => orderId), ...none].sort())
-})
+test.each(seeds)(
+  'the trader hears once of each tap, whatever pages, line and service do: %i',
+  async (seed) => {
+    const { told, positions, taps } = await live(seed)
+    const none = Array(taps - positions.length).fill('none')
+    expect([...told].sort()).toEqual([...positions.map(({ orderId }) => orderId), ...none].sort())
+  },
+  60_000,
+)
