@@ -145,7 +145,7 @@ test('the second half of a double tap trades nothing, whatever the first half cl
 
   await chart.tapSeen(buy)
   await expect.poll(ordersOnChart).toEqual([[0, 0.01, 5]])
-  expect(outcomes()).toHaveLength(1)
+  await expect.poll(outcomes).toHaveLength(1)
 
   // A screen reader taps without a finger, whatever the last one did.
   await hand.swipe([bar, { x: bar.x, y: bar.y - 200 }], 100)
