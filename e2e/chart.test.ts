@@ -73,8 +73,12 @@ test('an hour of market passes: every bar is there once, and the page doesn’t 
   await chart.choosePeriod('M1')
   await chart.isLoaded()
   const [newest] = await chart.bars()
+  const pass = (ms: number) =>
+    expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newest[0] + ms)
+  // The code that follows the first candles takes its place once.
+  await pass(1_200_000)
   const before = await chart.memory()
-  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newest[0] + 3_600_000)
+  await pass(4_800_000)
   await chart.expectMarketBars(0, 1)
   const after = await chart.memory()
   expect(after.nodes).toBe(before.nodes)
