@@ -80,21 +80,24 @@ test('after a jump to the first bars, a price scale set by hand shows them', asy
   await expect.poll(isFirstBarInView).toBe(true)
 })
 
+/** The terms of another symbol have failed, and now take their time. */
+async function tryAgain(symbolId: string): Promise<void> {
+  standin.control.calm()
+  standin.control.fail({ path: '/trade/symbol' })
+  await chart.emit('changeStock', standin.control.stock({ symbolId }))
+  const retry = chart.page.getByText('Please try again')
+  await retry.waitFor()
+  standin.control.calm()
+  standin.control.delay({ path: '/trade/symbol' })
+  await retry.tap()
+}
+
 test('a period and a time chosen before the symbol has answered are shown once it has', async () => {
   const time = standin.clock.now() - 86_400_000
   const ways = {
     opened: () => chart.openSymbol(yen),
     changed: () => chart.emit('changeStock', standin.control.stock({ symbolId: bitcoin })),
-    'tried again': async () => {
-      standin.control.calm()
-      standin.control.fail({ path: '/trade/symbol' })
-      await chart.emit('changeStock', standin.control.stock({ symbolId: gold }))
-      const retry = chart.page.getByText('Please try again')
-      await retry.waitFor()
-      standin.control.calm()
-      standin.control.delay({ path: '/trade/symbol' })
-      await retry.tap()
-    },
+    'tried again': () => tryAgain(gold),
     'changed to one more, and back': async () => {
       await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
       await chart.choosePeriod('H1')
@@ -165,13 +168,7 @@ test('whatever asks for bars, they come with the terms of their symbol alone, an
 test('who tries again and signs in meanwhile has the symbol with the terms of the account', async () => {
   const [{ uid, token, accounts }] = users
   const [{ id, bindId, token: orvToken }] = accounts
-  standin.control.fail({ path: '/trade/symbol' })
-  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
-  const retry = chart.page.getByText('Please try again')
-  await retry.waitFor()
-  standin.control.calm()
-  standin.control.delay({ path: '/trade/symbol' })
-  await retry.click()
+  await tryAgain(yen)
   const askedAnew = chart.page.waitForRequest(/trade\/symbol.*accountId/)
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
   await askedAnew

@@ -109,7 +109,8 @@ export function useOpening(getStockData: GetStockData) {
       return
     }
     if (!isOpen()) return
-    if (panelData.loading) return // The bars of another period or time, chosen meanwhile, are on their way.
+    // The bars of another period or time, chosen meanwhile, are on their way.
+    if (panelData.loading) return
     moveCursor(endOfTime, { newFinish: true, fLoading: !hasSeed })
     const page = getStockData(Direction.older, (stage) => {
       if (stage === 'front') delete panelPointsMap[name]

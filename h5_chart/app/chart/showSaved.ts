@@ -81,7 +81,7 @@ export function followPanel(panel: _PanelParam): void {
 }
 
 /** Puts a saved chart in the place of the one on show. */
-export async function showInstead(record: SyncRecord, symbol: Partial<Stock>): Promise<void> {
+export function showInstead(record: SyncRecord, symbol: Partial<Stock>): void {
   const chart = useChartStore()
   const variety = useVarietyStore()
   const { name } = record
@@ -100,15 +100,9 @@ export async function showInstead(record: SyncRecord, symbol: Partial<Stock>): P
   const stock = asRemembered(panel.stock as Partial<Stock>)
   callNative('changeStock', stock)
   variety.updateStock(stock, { isChange: true })
-  try {
-    await variety.getVarietyData()
-  } catch {
-    // The chart shows the picture for it.
-    return
-  }
-  if (chart.panelName !== name) return
-  variety.giveToChart(false)
-  eventBus.emit('reloadChart')
+  unlessFailed(variety.giveWithTerms(false), () => {
+    if (chart.panelName === name) eventBus.emit('reloadChart')
+  })
 }
 
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {

@@ -1,4 +1,4 @@
-/** Puts a saved chart in the place of the one on show: with its symbol, period, drawings and indicators. */
+/** Opens the chart that its user has chosen from the list, with the symbol by which it is called there. */
 import { showInstead } from '../chart/showSaved'
 import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
@@ -13,6 +13,6 @@ function stockFor(record: SyncRecord, shown: Stock): Partial<Stock> {
   return symbolId === symbolOf(record) ? (record.panelInfo.stock as Partial<Stock>) : { symbolId, uniqueCode }
 }
 
-export async function openSavedChart(record: SyncRecord): Promise<void> {
-  if (record.name !== useChartStore().panelName) await showInstead(record, stockFor(record, useVarietyStore().stock))
+export function openSavedChart(record: SyncRecord): void {
+  if (record.name !== useChartStore().panelName) showInstead(record, stockFor(record, useVarietyStore().stock))
 }

@@ -69,7 +69,12 @@ export async function tellOnce(
   // The trader is told in the same go. If the page ends right then, the database forgets this, and the next one tells him.
   told.add(tapMark(doubt))
   if (order) told.add(orderMark(accountId, order))
-  table?.put([...told].slice(-mostTold), 0)
+  try {
+    table?.put([...told].slice(-mostTold), 0)
+  } catch (error) {
+    // Whatever the database does, a position is none that has failed.
+    console.warn('Other pages of the app may tell of this order, too', error)
+  }
   return outcome
 }
 

@@ -36,7 +36,7 @@ interface CrosshairPlace {
 const isOverAxis = (position: number, edge: number, band: number) => position >= edge && position <= edge + band
 
 /** What the crosshair said when it was drawn last. */
-let shortStock = ''
+let drawnFor = ''
 
 /** What a crosshair's tips depend on at a place of the display canvas. */
 function readingAt(panel: _PanelParam, x: number, y: number): string {
@@ -50,7 +50,7 @@ export function _drawCrossLine(panel: _PanelParam | undefined, x: number, y: num
   const mainPanel = panel && _set_mainPanel_some_default_options(panel)
   const cover = mainPanel && clearedCover(mainPanel)
   if (!panel || !cover) return
-  shortStock = readingAt(panel, x, y)
+  drawnFor = readingAt(panel, x, y)
   drawCrosshair(cover, panel, mainPanel, x, y)
 }
 
@@ -63,7 +63,7 @@ export function correctCrosshair(): void {
   if (!engine.showCrossLine || !pointer) return
   const { offsetX: x, offsetY: y } = pointer
   const { e: panel } = webChart_GetPanelParamByCoordinate(x, y)
-  if (panel && readingAt(panel, x, y) !== shortStock) _drawCrossLine(panel, x, y)
+  if (panel && readingAt(panel, x, y) !== drawnFor) _drawCrossLine(panel, x, y)
 }
 
 function drawCrosshair(

@@ -4,7 +4,7 @@
 import type { SyncRecord } from '../../records'
 import { nextVersion, sharing, wasMoved } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
-import type { ServedCharts, ServedList } from './servedCharts'
+import { nothingAlike, type ServedCharts, type ServedList } from './servedCharts'
 import { newestFirst } from './storage'
 
 export interface ChartsOnPage {
@@ -62,7 +62,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     if (list.length > 0) for (const { name } of missing) takeDeletion(name)
     else if (missing.length > 0) {
       // An empty list may come from a service that has lost its data: the charts stay, and go up again.
-      served().note(missing.map(({ name }) => [name, { updateTime: 1 }]))
+      served().note(missing.map(({ name }) => [name, nothingAlike]))
       setCharts(charts().map((record) => (missing.includes(record) ? withoutSharing(record) : record)))
     }
   }
@@ -77,7 +77,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     served().noteDeletion(name, seen)
     const left = own && !served().isDeleted(name, own) ? [withoutSharing(own)] : []
     // The server has nothing of it, but it isn't new.
-    if (left.length > 0) served().note([[name, { updateTime: 1 }]])
+    if (left.length > 0) served().note([[name, nothingAlike]])
     setCharts(charts().flatMap((record) => (record === own ? left : record)))
     return left.length > 0
   }

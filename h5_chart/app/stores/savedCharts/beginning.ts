@@ -44,10 +44,10 @@ function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
   const drawn = objectsOf(begun)
   const known = timesOf(begun).things
   const things = new Map<string, ChangeTime>()
+  // None of it is among what was deleted on the own one.
+  const first = Math.max(forgotten, 1)
   for (const name of [...drawn.keys(), ...known.keys()]) {
     const time = known.get(name) ?? [0, 0]
-    // None of it is among what was deleted on the own one.
-    const first = Math.max(forgotten, 1)
     things.set(name, time[0] < first ? [first, time[0]] : time)
   }
   for (const thing of [sharing, symbol, openedFor]) things.delete(thing)

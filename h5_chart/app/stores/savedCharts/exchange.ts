@@ -12,7 +12,7 @@ import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
 import { changedAt, sharing } from './changeTimes'
-import type { ServedCharts } from './servedCharts'
+import { nothingAlike, type ServedCharts } from './servedCharts'
 import { readableCharts } from './storage'
 
 /** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
@@ -115,7 +115,7 @@ export function useExchange(around: Surroundings) {
     const userSyncLineList = records.map((record) => ({ ...asSent(record), sync }))
     // From now on others may have heard of it.
     const isNew = ({ name }: SyncRecord) => own.served.get(name) === undefined
-    own.served.note(records.filter(isNew).map(({ name }) => [name, { updateTime: 1 }]))
+    own.served.note(records.filter(isNew).map(({ name }) => [name, nothingAlike]))
     if (sync) for (const record of records) tell(record)
     const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
@@ -264,7 +264,7 @@ export function useExchange(around: Surroundings) {
     for (const record of before) if (!find(record.name)) talk.served.noteDeleted(record)
     // The others are new to the server, though nothing on them was changed just now.
     const whole = charts().filter((record) => !before.includes(record))
-    talk.served.note(whole.map(({ name }) => [name, { updateTime: 1 }]))
+    talk.served.note(whole.map(({ name }) => [name, nothingAlike]))
     learnCharts()
   }
 

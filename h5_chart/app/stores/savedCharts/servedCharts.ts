@@ -15,6 +15,9 @@ export interface ServedChart {
   readonly deletedHere?: number
 }
 
+/** The server may have heard of a chart, but of nothing on it that is here. No version is earlier. */
+export const nothingAlike: ServedChart = { updateTime: 1 }
+
 /** By the names of the charts. */
 export type ServedList = Readonly<Record<string, ServedChart>>
 
