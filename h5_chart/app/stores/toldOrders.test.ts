@@ -11,7 +11,8 @@ test('a position is told as one, though the database refuses to note that', asyn
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('The transaction is over', 'TransactionInactiveError')
   })
-  const order = { orderId: 1 } as OrderRecord
+  // The database may still have the orders of other tests.
+  const order = { orderId: Date.now() } as OrderRecord
   const tap = { lots: 1, priceTime: 0 }
   const doubt = { uid: '7', order: { accountId: 70, orderType: 0 }, tap, sentAt: Date.now(), known: [] }
   expect(await tellOnce(Promise.resolve(order), doubt)).toBe(order)
