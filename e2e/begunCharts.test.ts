@@ -141,6 +141,41 @@ test.each([100, 300])(
   },
 )
 
+/** Where a trader is while gold’s charts become one, and how he comes back to gold. */
+const absences = {
+  async 'looks at the euro'({ chart }: Device) {
+    await chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+    await chart.isLoaded()
+    return () => chart.emit('changeStock', standin.control.stock({ symbolId: gold }))
+  },
+  async 'is in a replay'({ chart }: Device) {
+    await chart.askScreen('toReplay')
+    await expect.poll(() => chart.store('replay')).toMatchObject({ replayState: 1 })
+    return () => chart.call('getHasDialog')
+  },
+}
+
+test.each(Object.entries(absences))(
+  'who %s while gold’s charts become one finds all of gold’s lines when he is back, and draws among them',
+  async (_, leave) => {
+    await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
+    const devices = [await Device.start(), await Device.start()]
+    for (const [i, device] of devices.entries()) {
+      await device.draw(300 + 100 * i)
+      await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
+    }
+    // The one whose chart goes along.
+    const comeBack = await leave(devices[1])
+    await standin.control.chartSync({ uid: users[0].uid, enabled: 1 })
+    await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([2])
+    await comeBack()
+    await devices[1].chart.isLoaded()
+    await areOne(2, devices)
+    await devices[1].draw(500)
+    await areOne(3, devices)
+  },
+)
+
 test('who is back in the small view still sees the lines when the chart becomes one with that of another phone', async () => {
   await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
   const devices = [await Device.start(), await Device.start()]

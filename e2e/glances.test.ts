@@ -125,7 +125,8 @@ test('what a guest has drawn on gold joins the user’s gold at the sign-in, als
   await expect.poll(async () => (await other.chart.savedCharts())[0]).toMatchObject({ symbolId: euro })
   await other.signIn()
   await expect.poll(lines).toEqual({ [gold]: [gold, gold], [euro]: [euro] })
-  await expect.poll(() => seen(other)).toBe(1)
+  await other.chart.emit('changeStock', standin.control.stock({ symbolId: gold }))
+  await expect.poll(() => seen(other)).toBe(2)
   expect((await served()).length).toBe(2)
 })
 

@@ -27,6 +27,7 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
+import { chartWith } from '../stores/savedCharts/beginning'
 import { objectsOf, symbolOf } from '../stores/savedCharts/changeTimes'
 import { asRemembered, useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
@@ -167,12 +168,6 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     else if (Date.now() - hiddenAt > longAbsence) chart.learnCharts()
   })
 
-  /** The chart to which the one on show has gone along: it has its lines. */
-  function findNext(): SyncRecord | undefined {
-    const names = chart.shownVersion ? [...objectsOf(chart.shownVersion).keys()] : []
-    return chart.panelList.find((record) => names.some((name) => objectsOf(record).has(name)))
-  }
-
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
     const { panelName } = chart
@@ -185,8 +180,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     chart.resetPanelData()
     webchart_history_center.cleanAll()
     eventBus.emit('clearIndexData')
-    // The small view begins a new chart each time.
-    const next = chart.fullStatus ? undefined : findNext()
+    // The one to which it has gone along has its lines.
+    const next = chartWith(panelName ?? '', chart.panelList)
     if (next) showInstead(next, variety.stock)
     else eventBus.emit('createChart')
   }

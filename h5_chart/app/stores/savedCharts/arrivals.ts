@@ -2,6 +2,7 @@
  * Joins the charts that arrive with those that are here. `exchange.ts` hears of them, and then sends up what the server lacks.
  */
 import type { SyncRecord } from '../../records'
+import { withoutDeleted } from './beginning'
 import { nextVersion, sharing, wasMoved } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
 import { nothingAlike, type ServedCharts, type ServedList } from './servedCharts'
@@ -68,18 +69,26 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
   }
 
   /**
-   * A chart was deleted, here or elsewhere. It goes, unless its user has changed it here since: then it stays and has to go up, and
-   * this gives true. `seen` is the `updateTime` of the version that was deleted: a change that is later wasn't seen there.
+   * A chart was deleted, here or elsewhere. It goes, unless its user has changed it here since. `seen` is the `updateTime` of the
+   * version that was deleted, if somebody has told it, and 0 for a damaged one: a change that is later wasn't seen there. True when
+   * there is something here that has to go up.
    */
-  function takeDeletion(name: string, seen = Number.POSITIVE_INFINITY): boolean {
-    const own = charts().find((record) => record.name === name)
+  function takeDeletion(name: string, seen?: number): boolean {
+    const before = charts()
     // Noted also when the chart isn't here: a list that is on its way may still have it.
-    served().noteDeletion(name, seen)
-    const left = own && !served().isDeleted(name, own) ? [withoutSharing(own)] : []
-    // The server has nothing of it, but it isn't new.
-    if (left.length > 0) served().note([[name, nothingAlike]])
-    setCharts(charts().flatMap((record) => (record === own ? left : record)))
-    return left.length > 0
+    served().noteDeletion(name, seen || Number.POSITIVE_INFINITY)
+    const isGone = (record: SyncRecord) => record.name === name && served().isDeleted(name, record)
+    const left = before
+      .filter((record) => !isGone(record))
+      .map((record) => (seen ? withoutDeleted(record, name, seen) : record))
+    const own = left.findIndex((record) => record.name === name)
+    if (own >= 0) {
+      left[own] = withoutSharing(left[own])
+      // The server has nothing of it, but it isn't new.
+      served().note([[name, nothingAlike]])
+    }
+    setCharts(left)
+    return own >= 0 || left.some((record) => !before.includes(record))
   }
 
   /** Another page of the app on this device has stored these, and sends them. True when there is more here to send. */

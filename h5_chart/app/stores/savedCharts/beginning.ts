@@ -1,38 +1,82 @@
 /**
  * In full screen a symbol has one chart. Another may be begun before that one is known: on a second device, or by a guest. As soon as
- * both are known, what was made on it goes along to the one that stays.
+ * both are known, what was made on it goes along to the one that stays. That remembers the name of the other: whatever still comes
+ * under it, from whatever device or page, goes there, too.
  */
-import type { DrawObj } from '../../../webchart/engine'
+import { type DrawObj, isIndexType, isSameObject } from '../../../webchart/engine'
 import type { ChangeTime, SyncRecord } from '../../records'
-import { fieldsOf, objectsOf, openedFor, sharing, symbol, symbolOf, timesOf, withTimes } from './changeTimes'
-import { symbolOfLines } from './chartSymbols'
-import { joinCharts, versionId } from './joinedChart'
+import {
+  cameAt,
+  chartAlong,
+  fieldsOf,
+  nextVersion,
+  objectsOf,
+  openedFor,
+  sharing,
+  symbol,
+  symbolOf,
+  timesOf,
+  withTimes,
+} from './changeTimes'
+import { ownChartFor, symbolOfLines } from './chartSymbols'
+import { joinCharts } from './joinedChart'
 
-/** Its mark counts as long as its lines are for that symbol. */
-const isBegunFor = ({ panelInfo: { begunFor } }: SyncRecord, record: SyncRecord) =>
-  begunFor !== undefined && begunFor === record.panelInfo.begunFor && begunFor === symbolOfLines(record)
+/** The symbol for which a chart was begun for want of another one. Its mark counts as long as the chart has to do with that. */
+function symbolBegunFor(record: SyncRecord): string | undefined {
+  const { begunFor } = record.panelInfo
+  return ownChartFor(begunFor, [record]) && begunFor
+}
 
 /** Whether a chart was begun for want of another one for its symbol. */
-export const isBegun = (record: SyncRecord): boolean => Boolean(record.isGuests) || isBegunFor(record, record)
+export const isBegun = (record: SyncRecord): boolean => Boolean(record.isGuests || symbolBegunFor(record))
 
-/**
- * Two devices may begin a chart for the same symbol at the same time. By this, both keep the same one of the two: the one that has a
- * public address, or else the older one.
- */
+/** Two devices may begin a chart for the same symbol at the same time. By this, both keep the older one. */
 function isSecondTo(first: SyncRecord, record: SyncRecord): boolean {
-  if (first === record || !isBegunFor(first, record) || !isBegunFor(record, first)) return false
-  return Boolean(first.share) === Boolean(record.share) ? first.name < record.name : first.share
+  const begunFor = symbolBegunFor(record)
+  return begunFor !== undefined && begunFor === symbolBegunFor(first) && first.name < record.name
 }
+
+/** The chart to which the one with this name has gone along, if any. */
+export const chartWith = (name: string, list: readonly SyncRecord[]): SyncRecord | undefined =>
+  list.find((record) => record.name !== name && cameAt(record, name))
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */
 export function onPanel(drawList: readonly DrawObj[], panelName: string, before: string | undefined): DrawObj[] {
-  const rename = (name: string) => (name === before ? panelName : name)
-  return drawList.map((obj) => ({
+  return onPanels(drawList, new Map([[before, panelName]])).map((obj) => ({ ...obj, belong: obj.belong ?? panelName }))
+}
+
+const onPanels = (drawList: readonly DrawObj[], names: ReadonlyMap<string | undefined, string>): DrawObj[] =>
+  drawList.map((obj) => ({
     ...obj,
-    belong: rename(obj.belong ?? panelName),
-    draw_where: rename(obj.draw_where),
-    y_control: rename(obj.y_control),
+    belong: names.get(obj.belong) ?? obj.belong,
+    draw_where: names.get(obj.draw_where) ?? obj.draw_where,
+    y_control: names.get(obj.y_control) ?? obj.y_control,
   }))
+
+/** Of two indicators with the same settings one stays, with what was drawn on either. */
+function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] {
+  const known = objectsOf(own)
+  const indicators = [...known.values()].filter(isIndexType)
+  const panels = new Map<string | undefined, string>()
+  const twins = new Set<DrawObj>()
+  for (const obj of drawList) {
+    if (!isIndexType(obj) || known.has(obj.name)) continue
+    const twin = indicators.find((indicator) => {
+      const { name, draw_where, y_control } = indicator
+      const isSamePlace = [
+        [obj.draw_where, draw_where],
+        [obj.y_control, y_control],
+      ].every(([there, here]) => (there === own.name ? here === there : (panels.get(there) ?? here) === here))
+      return isSamePlace && isSameObject({ ...obj, name, draw_where, y_control }, indicator)
+    })
+    if (!twin) continue
+    twins.add(obj)
+    panels.set(obj.draw_where, twin.draw_where).set(obj.y_control, twin.y_control)
+  }
+  return onPanels(
+    drawList.filter((obj) => !twins.has(obj)),
+    panels,
+  )
 }
 
 /**
@@ -41,52 +85,90 @@ export function onPanel(drawList: readonly DrawObj[], panelName: string, before:
  */
 function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
   const { since, forgotten } = timesOf(own)
-  const drawn = objectsOf(begun)
+  // All devices that put the one to the other give the same time.
+  const came = cameAt(own, begun.name) ?? 1 + Math.max(...[own, begun].map(({ updateTime }) => Number(updateTime) || 0))
   const known = timesOf(begun).things
+  const objects = objectsOf(begun)
+  const drawList = withoutTwins(onPanel([...objects.values()], own.name, begun.name), own)
   const things = new Map<string, ChangeTime>()
-  // None of it is among what was deleted on the own one.
-  const first = Math.max(forgotten, 1)
-  for (const name of [...drawn.keys(), ...known.keys()]) {
-    const time = known.get(name) ?? [0, 0]
-    things.set(name, time[0] < first ? [first, time[0]] : time)
-  }
+  for (const name of [...objects.keys(), ...known.keys()]) things.set(name, [known.get(name)?.[0] ?? 0, came])
+  const left = new Set(drawList.map(({ name }) => name))
+  for (const name of objects.keys()) if (!left.has(name)) things.set(name, [came, 0])
   for (const thing of [sharing, symbol, openedFor]) things.delete(thing)
-  const isOther = symbolOf(begun) !== symbolOf(own) && symbolOf(begun) === symbolOfLines(begun)
-  if (isOther) things.set(symbol, [begun.updateTime, 0])
+  things.set(chartAlong(begun.name), [came, 0])
+  const begunFor = symbolBegunFor(begun) ?? symbolOfLines(begun)
+  if (symbolOf(begun) === begunFor && symbolOf(own) !== begunFor) things.set(symbol, [begun.updateTime, 0])
   const panelInfo = { ...own.panelInfo }
   for (const field of [...things.keys()].flatMap(fieldsOf)) {
     if (field in begun.panelInfo) Object.assign(panelInfo, { [field]: Reflect.get(begun.panelInfo, field) })
     else Reflect.deleteProperty(panelInfo, field)
   }
-  const drawList = onPanel([...drawn.values()], own.name, begun.name)
   const { updateTime } = begun
-  return withTimes({ ...own, panelInfo, drawList, updateTime }, { since, things, forgotten }, versionId(begun))
+  return withTimes({ ...own, panelInfo, drawList, updateTime }, { since, things, forgotten })
+}
+
+/**
+ * What is left of a chart when one of two was deleted that have become one, and whoever did that hadn't heard of it yet. `seen` is the
+ * `updateTime` of what was deleted.
+ */
+export function withoutDeleted(record: SyncRecord, name: string, seen: number): SyncRecord {
+  const { things } = timesOf(record)
+  const came = cameAt(record, name)
+  const isLater = (time: number) => time >= seen + 1
+  const isOwn =
+    record.name === name && [...things].some(([thing, [at]]) => thing.startsWith(chartAlong('')) && isLater(at))
+  const isGone = ({ name: thing }: DrawObj) => {
+    const [at, along] = things.get(thing) ?? [0, 0]
+    return !isLater(at) && (isOwn ? !isLater(along) : along === came)
+  }
+  const gone = [...objectsOf(record).values()].filter(isGone)
+  if (gone.length === 0) return record
+  const drawList = record.drawList.filter((obj) => !gone.includes(obj))
+  return nextVersion(
+    record,
+    { drawList },
+    gone.map((obj) => obj.name),
+  )
 }
 
 interface Known {
+  /** Its user has just deleted it. */
+  isLeaving(name: string): boolean
   /** Whether the server has a chart, or others may have heard of it. */
   isServed(record: SyncRecord): boolean
-  /** The chart with which full screen goes on for a symbol, if any. */
-  ownFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined
+  /** The chart with which full screen goes on for a symbol, if any. None as long as the user's charts aren't known. */
+  readonly ownFor?: (symbolId: string | undefined, list: readonly SyncRecord[]) => SyncRecord | undefined
 }
 
 /** The chart to which one that was begun goes along, if any. */
 function chartToJoin(record: SyncRecord, list: readonly SyncRecord[], { isServed, ownFor }: Known) {
-  const served = list.filter(isServed)
-  const firsts = served.filter((other) => isSecondTo(other, record))
-  if (firsts.length > 0) return firsts.find((first) => !firsts.some((other) => isSecondTo(other, first)))
+  const next = chartWith(record.name, list)
+  // Two devices may each have put the one to the other. Then the older one stays.
+  if (next && !(cameAt(record, next.name) && record.name < next.name)) return next
+  if (!ownFor) return undefined
+  const served = list.filter((other) => other !== record && isServed(other))
+  const isKnown = isServed(record)
+  // What its user has drawn for himself doesn't get on a chart that everybody can see.
+  const isForAll = !isKnown && (record.isGuests || record.sync)
+  const mayJoin = (other: SyncRecord) => isForAll || !(other.share || record.share)
+  const first = served
+    .filter((other) => isSecondTo(other, record) && mayJoin(other))
+    .reduce<SyncRecord | undefined>((a, b) => (a && a.name < b.name ? a : b), undefined)
+  if (first) return first
   // Only where one goes of which nobody has heard, this device decides alone.
-  return served.includes(record) || !isBegun(record) ? undefined : ownFor(symbolOfLines(record), served)
+  const own = isKnown || !isBegun(record) ? undefined : ownFor(symbolBegunFor(record) ?? symbolOfLines(record), served)
+  return own && mayJoin(own) ? own : undefined
 }
 
 /** Gives the same list when no chart goes along to another one. */
 export function joinAllBegun(list: SyncRecord[], known: Known): SyncRecord[] {
   let joined = list
   for (const { name } of list) {
-    const record = joined.find((other) => other.name === name)
-    const own = record && chartToJoin(record, joined, known)
+    const staying = joined.filter((other) => !known.isLeaving(other.name))
+    const record = staying.find((other) => other.name === name)
+    const own = record && chartToJoin(record, staying, known)
     if (!own) continue
-    const whole = joinCharts(asVersionOf(own, record), own).record
+    const whole = joinCharts(own, asVersionOf(own, record)).record
     joined = [whole, ...joined.filter((other) => other !== record && other !== own)]
   }
   return joined

@@ -32,6 +32,8 @@ export const symbol = panelField('stock')
 export const symbolOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined => panelInfo.stock?.symbolId
 /** Has the time of the symbol when a chart that was opened for it became one of it by what its user did there. */
 export const openedFor = panelField('openedFor')
+/** Names another chart that has gone along to this one. It has the time of that, which is the second one of all that came with it. */
+export const chartAlong = (name: string): string => panelField(`chart ${name}`)
 /** How sharing, with its link, is named among the things on a chart. */
 export const sharing = 'share'
 
@@ -76,6 +78,10 @@ function readRecord(record: SyncRecord): ChangeTimes {
   const passedOn = things.map(([name, [at]]) => [name, [at, updateTime]] as const)
   return { since: updateTime, things: new Map(passedOn), forgotten }
 }
+
+/** When another chart has gone along to this one, if it has. */
+export const cameAt = (record: SyncRecord, name: string): number | undefined =>
+  timesOf(record).things.get(chartAlong(name))?.[0]
 
 /** When a user last changed a thing that is there, ms. */
 export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).things.get(thing)?.[0] ?? 0

@@ -86,7 +86,8 @@ export function useChartOnShow(
       // The bars of the period chosen last may still be on their way.
       panelInfo: { ...now.panelInfo, period: currentPeriod.value.name },
       drawList: now.drawList,
-      sync: Boolean(exchange.chartSync.value),
+      // Unless its user keeps his charts to this device.
+      sync: exchange.chartSync.value !== false,
       share,
       shareId,
       updateTime: laterThan(savedChart.value, shownVersion.value),
@@ -192,9 +193,10 @@ export function useChartOnShow(
     }
   }
 
-  function deleteChart(name: string): Promise<void> {
+  /** `seen` is what its user was asked about: more may have come since. */
+  function deleteChart(name: string, seen?: SyncRecord): Promise<void> {
     if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
-    return exchange.deleteEverywhere(name)
+    return exchange.deleteEverywhere(name, seen)
   }
 
   return {

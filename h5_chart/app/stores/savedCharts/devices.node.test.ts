@@ -6,12 +6,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
 import { joinAllBegun } from './beginning'
-import { changedChart, laterThan, objectsOf } from './changeTimes'
+import { changedChart, laterThan, nextVersion, objectsOf, sharing, symbol } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
+import { joinCharts } from './joinedChart'
 import { type ServedList, servedIn } from './servedCharts'
 
-vi.mock('../../../webchart/engine', () => import('../../../webchart/panels/panelParam'))
+vi.mock('../../../webchart/engine', async () => ({
+  ...(await import('../../../webchart/panels/panelParam')),
+  ...(await import('../../../webchart/objects/passing')),
+  ...(await import('../../../webchart/vocabulary/toolTypes')),
+}))
 // Only the line fails here.
 vi.mock('../../net/client', () => ({ isUnanswered: () => true, leavesOpen: () => true }))
 vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))
@@ -41,6 +46,9 @@ class Service {
   readonly drawn = new Map<string, Set<string>>()
   readonly devices: Device[] = []
   requests = 0
+  isSyncOn = true
+  /** How many requests are lost on a bad line, and as many answers. */
+  losses = 0.1
 
   constructor(readonly luck: Chances) {}
 
@@ -50,10 +58,10 @@ class Service {
     const { luck } = this
     const fail = () => Promise.reject(Object.assign(new Error('No line'), { code: 'Network Error' }))
     await later(luck.below(from.isCalm ? 100 : 3000))
-    if (from.isAsleep || (!from.isCalm && luck.happens(0.1))) return fail()
+    if (from.isAsleep || (!from.isCalm && luck.happens(this.losses))) return fail()
     const answer = copy(act())
     await later(luck.below(from.isCalm ? 100 : 3000))
-    if (from.isAsleep || (!from.isCalm && luck.happens(0.1))) return fail()
+    if (from.isAsleep || (!from.isCalm && luck.happens(this.losses))) return fail()
     from.speak()
     return answer
   }
@@ -100,6 +108,7 @@ abstract class Device {
   }
 
   abstract hear(data: PushedChart): void
+  hearSwitch(): void {}
   abstract reconnect(): void
   /** Gives the chart another look, in which `names` have changed. */
   protected abstract save(
@@ -194,24 +203,33 @@ class Page extends Device {
     storage.pages.add(this)
   }
 
+  /** How the chart on show was last saved. */
+  shown?: SyncRecord
+
   readonly exchange = useExchange({
     service: {
       getUserSyncChart: () =>
-        this.service.call(this, () => ({ enabled: true, userSyncLineList: [...this.service.charts.values()] })),
+        this.service.call(this, () => ({
+          enabled: this.service.isSyncOn,
+          userSyncLineList: [...this.service.charts.values()],
+        })),
       syncUserChart: ({ userSyncLineList }) =>
         this.service.call(this, () => {
           for (const record of userSyncLineList) this.service.charts.set(record.name, copy(record))
           return ''
         }),
       closeUserChart: (name) => this.service.call(this, () => this.service.remove(name)),
-      switchChartSync: () => Promise.resolve(),
+      switchChartSync: async () => {
+        this.service.isSyncOn = true
+      },
     },
     line: () => ({
       connection: this.connection,
       opening: () => Promise.resolve(),
       send: (frame) => {
-        const { data } = JSON.parse((frame as { data: string }).data)
-        this.service.push(this, data)
+        const { type, data } = JSON.parse((frame as { data: string }).data)
+        if (type === 'chartData') this.service.push(this, data)
+        else for (const device of this.service.devices) if (device !== this) later(50).then(() => device.hearSwitch())
       },
     }),
     servedOfUser: () => this.storage.served,
@@ -242,9 +260,10 @@ class Page extends Device {
   private keep(list: SyncRecord[]): void {
     if (!this.storage.pages.has(this)) return
     const { served } = this.storage
-    const { chartSync, sendJoined } = this.exchange
+    const { chartSync, sendJoined, isLeaving } = this.exchange
     const isServed = ({ name }: SyncRecord) => served.get(name) !== undefined
-    const joined = chartSync.value ? joinAllBegun(list, { isServed, ownFor: ownChartFor }) : list
+    const ownFor = chartSync.value === undefined ? undefined : ownChartFor
+    const joined = joinAllBegun(list, { isServed, isLeaving, ownFor })
     this.charts = joined
     if (joined !== list) sendJoined(list)
     this.storage.write(joined, this)
@@ -258,6 +277,7 @@ class Page extends Device {
   }
 
   hear = (data: PushedChart) => this.exchange.takePushed(data)
+  override hearSwitch = () => this.exchange.takeSync(true)
   reconnect = () => this.exchange.catchUp()
   remove = (name: string) => void this.exchange.deleteEverywhere(name).catch(() => {})
 
@@ -273,6 +293,29 @@ class Page extends Device {
     }
     this.keep([changedChart(before, now, names), ...this.charts.filter((record) => record !== before)])
     this.exchange.sendChanges()
+  }
+
+  /** Changes the chart on show, whatever has become of it in the list meanwhile. */
+  private change(changes: Partial<SyncRecord>, names: readonly string[]): this {
+    const saved = this.charts.find(({ name }) => name === this.shown?.name)
+    this.shown = nextVersion(this.shown!, changes, names)
+    const record = saved ? joinCharts(this.shown, saved).record : this.shown
+    this.keep([record, ...this.charts.filter((other) => other !== saved)])
+    this.exchange.sendChanges()
+    return this
+  }
+
+  share = () => this.change({ share: true }, [sharing])
+  /** The chart on show goes on with another symbol. */
+  move = (symbolId: string) =>
+    this.change({ panelInfo: { ...this.shown?.panelInfo, stock: { symbolId } } as SyncRecord['panelInfo'] }, [symbol])
+  draw(...added: readonly Partial<SyncRecord['drawList'][0]>[]): this {
+    const { name: belong, drawList } = this.shown!
+    const objects = added.map((obj) => ({ belong, symbolId: symbols[0], ...obj }) as SyncRecord['drawList'][0])
+    return this.change(
+      { drawList: [...drawList, ...objects] },
+      objects.map(({ name }) => name),
+    )
   }
 }
 
@@ -451,6 +494,48 @@ async function begin(seed: number, hasOthers: boolean) {
   return { service, pages, drawn }
 }
 
+/** Two phones, each with a chart for the same symbol of which the other one doesn't know, when Sync is switched on. */
+async function meet(
+  seed: number,
+  before: (phone: Page, i: number) => void,
+  after: (phone: Page) => string[],
+): Promise<[SyncRecord[], string[]]> {
+  const luck = chances(seed)
+  vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
+  const service = new Service(luck)
+  // Who deletes or shares a chart is told when that fails.
+  Object.assign(service, { isSyncOn: false, losses: 0 })
+  const clockError = luck.below(2) * luck.below(2 * minute)
+  const pages = [new Page(service, 0), new Page(service, clockError)]
+  for (const page of pages) Object.assign(page.start(), { isCalm: luck.happens(0.3) })
+  await vi.advanceTimersByTimeAsync(minute)
+  const isFirst = luck.happens(0.5)
+  for (const [i, page] of pages.entries()) {
+    page.speak()
+    const stock = { symbolId: symbols[0] } as SyncRecord['panelInfo']['stock']
+    const name = `panel ${isFirst ? i : 1 - i}`
+    page.shown = {
+      name,
+      panelInfo: { stock, begunFor: symbols[0] },
+      drawList: [],
+      updateTime: 1,
+    } as object as SyncRecord
+    page.draw({ name: `line${i}` })
+    before(page, i)
+    await vi.advanceTimersByTimeAsync(luck.below(minute))
+  }
+  const [phone] = pages
+  pages[luck.below(2)].exchange.switchSync()
+  await vi.advanceTimersByTimeAsync(luck.below(8000))
+  phone.speak()
+  const left = after(phone)
+  await vi.advanceTimersByTimeAsync(5 * minute)
+  await wakeAll(pages)
+  const charts = [...service.charts.values()]
+  for (const page of pages) expect(lookOf(page.charts), `seed ${seed}`).toEqual(lookOf(charts))
+  return [charts, left]
+}
+
 const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
 // The run names a seed that has failed, also when the next ones hold.
 test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 60_000 + count * 1000 }, async () => {
@@ -495,6 +580,59 @@ test('charts that three devices begin for one symbol become one with all lines',
     if (!hasOthers) expect(charts.length, `seed ${seed}`).toBeLessThan(2)
   }
 })
+
+/** What each does before they meet, what the first one does then, and what is left on each chart. */
+const meetings: Readonly<Record<string, [before: (phone: Page, i: number) => void, after: (phone: Page) => string[]]>> =
+  {
+    'draws on his own in that moment': [
+      () => {},
+      (phone) => {
+        phone.draw({ name: 'new' })
+        return ['line0 line1 new']
+      },
+    ],
+    'deletes his own': [
+      () => {},
+      (phone) => {
+        const chartWith = (line: string) =>
+          phone.charts.find(({ drawList }) => drawList.some(({ name }) => name === line))
+        // Once the other one's lines are here, it is the chart of both.
+        if (chartWith('line1')) return ['line0 line1']
+        phone.remove(chartWith('line0')!.name)
+        return ['line1']
+      },
+    ],
+    'has gone on to another symbol and drawn there': [
+      (phone, i) => i === 0 && phone.move(symbols[1]).draw({ name: 'other', symbolId: symbols[1] }),
+      (phone) => {
+        phone.move(symbols[0]).draw({ name: 'new' })
+        return ['line0 line1 new other']
+      },
+    ],
+    'has the same indicators, and has drawn on one of them': [
+      (phone, i) => {
+        const panels = [`macd${i}`, `rsi${i}`]
+        phone.draw(
+          ...panels.map((name, n) => ({ name, type: 201 + n, symbolId: '', draw_where: name, y_control: name })),
+        )
+        phone.draw({ name: `on${i}`, belong: `rsi${i}` })
+      },
+      () => ['line0 line1 macd on0 on1 rsi'],
+    ],
+    'has shared his own': [(phone, i) => i === 0 && phone.share(), () => ['line0', 'line1']],
+  }
+
+test.each(Object.entries(meetings))(
+  'two phones get to know each other’s chart, and whoever %s sees each thing once',
+  async (_, [before, after]) => {
+    const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+    for (let seed = first; seed < first + count; seed++) {
+      const [charts, left] = await meet(seed, before, after)
+      const names = charts.map(({ drawList }) => drawList.map(({ name }) => name.replace(/^(macd|rsi)./, '$1')).sort())
+      expect(names.map((each) => each.join(' ')).sort(), `seed ${seed}`).toEqual(left)
+    }
+  },
+)
 
 test.each([
   ['has only looked at it in another period', 'period', 0],

@@ -60,6 +60,8 @@ export function useExchange(around: Surroundings) {
   let talk = newTalk()
   /** When this device told the others of a version. Without a push connection, nobody has heard it yet. */
   const toldAt = new WeakMap<SyncRecord, number>()
+  /** Charts that their user has just deleted. Until the server has answered, none goes up, nor to another one. */
+  const leaving = new Set<string>()
   const arrivals = useArrivals(around, () => talk.served, dropChart)
 
   const find = (name: string) => charts().find((record) => record.name === name)
@@ -101,7 +103,7 @@ export function useExchange(around: Surroundings) {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.served.get(name)
-      if (known === updateTime || sent.has(record) || around.isHeldBack(record)) return false
+      if (known === updateTime || sent.has(record) || leaving.has(name) || around.isHeldBack(record)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
     })
@@ -119,8 +121,9 @@ export function useExchange(around: Surroundings) {
     if (sync) for (const record of records) tell(record)
     const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
-    // Whatever was heard meanwhile: what is more than that goes up next.
-    own.served.note(records.map(({ name, updateTime }) => [name, { updateTime }]))
+    // Whatever was heard meanwhile: what is more than that goes up next. What is gone by now stays so.
+    const left = records.filter(({ name }) => own.served.get(name) !== undefined)
+    own.served.note(left.map(({ name, updateTime }) => [name, { updateTime }]))
     if (talk !== own) return
     const isLate = sync && performance.now() - sentAt > usualWay
     if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
@@ -239,21 +242,33 @@ export function useExchange(around: Surroundings) {
     takeSync(enabled === 1)
   }
 
-  /** Fails as the server does. */
-  async function deleteEverywhere(name: string, record = find(name)): Promise<void> {
+  /** After a sign-out, the request would be the next user's. The chart is deleted once its own user is back. */
+  async function closeChart(name: string): Promise<void> {
     const own = talk
-    // After a sign-out, the request would be the next user's. The chart is deleted once its own user is back.
     if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
-    if (record) own.served.noteDeleted(record)
-    if (talk !== own) return
-    if (arrivals.takeDeletion(name)) sendChanges()
-    else if (own.hasServer) push({ name, sync: false, updateTime: record?.updateTime })
   }
 
-  /** Deletes a chart that nobody misses: what was on it has gone along to another one, or its user has deleted it before. */
+  /** Deletes a chart as its user has seen it. Fails as the server does. */
+  async function deleteEverywhere(name: string, record = find(name)): Promise<void> {
+    const own = talk
+    leaving.add(name)
+    try {
+      await closeChart(name)
+      if (record) own.served.noteDeleted(record)
+    } finally {
+      leaving.delete(name)
+    }
+    if (talk !== own) return
+    if (arrivals.takeDeletion(name, record?.updateTime)) sendChanges()
+    if (own.hasServer && !find(name)) push({ name, sync: false, updateTime: record?.updateTime })
+  }
+
+  /** The server still has a chart that nobody misses: it has gone along to another one, or its user has deleted it before. */
   function dropChart(record: SyncRecord): void {
-    talk.served.noteDeleted(record)
-    deleteEverywhere(record.name, record).catch(() => {})
+    const { name } = record
+    // Whoever hears of that other one has it go along there, too.
+    const dropped = talk.served.isAlong(name) ? closeChart(name) : deleteEverywhere(name, record)
+    dropped.catch(() => {})
   }
 
   /**
@@ -261,11 +276,8 @@ export function useExchange(around: Surroundings) {
    * as they were: these are deleted. Others have more on them by now.
    */
   function sendJoined(before: readonly SyncRecord[]): void {
-    for (const record of before) if (!find(record.name)) talk.served.noteDeleted(record)
-    // The others are new to the server, though nothing on them was changed just now.
-    const whole = charts().filter((record) => !before.includes(record))
-    talk.served.note(whole.map(({ name }) => [name, nothingAlike]))
-    learnCharts()
+    for (const record of before) if (!find(record.name)) talk.served.noteAlong(record)
+    sendChanges().then(learnCharts)
   }
 
   return {
@@ -282,6 +294,7 @@ export function useExchange(around: Surroundings) {
     takeSync,
     switchSync,
     deleteEverywhere,
+    isLeaving: (name: string) => leaving.has(name),
     bringsSymbol: arrivals.bringsSymbol,
     sendJoined,
   }

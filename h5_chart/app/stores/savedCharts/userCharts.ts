@@ -55,8 +55,10 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** Begun, and not on the server yet. */
   const isNew = (record: SyncRecord) => !isServed(record) && isBegun(record)
 
-  const joinAll = (list: SyncRecord[]) =>
-    fullStatus.value && areChartsKnown.value ? joinAllBegun(list, { isServed, ownFor: savedChartFor }) : list
+  function joinAll(list: SyncRecord[]): SyncRecord[] {
+    const ownFor = fullStatus.value && areChartsKnown.value ? savedChartFor : undefined
+    return joinAllBegun(list, { isServed, isLeaving: exchange.isLeaving, ownFor })
+  }
 
   function setPanelList(list: SyncRecord[]): void {
     const joined = joinAll(list)
