@@ -13,11 +13,15 @@ const openRows = tableIn('charts', 'charts')
 /** Beside the charts: a page has found a list of charts in the local storage. */
 const foundList = ['list']
 
+/** Mostly there are no charts on this phone then, and the database is only being made: nobody waits for it. */
+export let isFirstStart: boolean | undefined
+
 /**
  * Whoever empties the local storage wants nothing to come back, though a page may have stored something else since. Where a list never
  * found room, nobody has emptied it: there, the charts are in the database alone.
  */
 async function askForKeys(): Promise<readonly RowKey[]> {
+  isFirstStart ??= localStorage.length === 0
   const hasList = chartListKey in localStorage
   const rows = await openRows('readonly')
   const all = (await answerTo(rows.getAllKeys())) as unknown[][]

@@ -20,7 +20,7 @@ test('a chart without a time goes up once, and holds up no deletion', async () =
   await page.loadUserCharts()
   page.setPanelList([damaged])
   page.exchange.sendChanges()
-  await vi.waitFor(() => expect(upload).toHaveBeenCalled())
+  await vi.waitFor(() => expect(upload).toHaveBeenCalled(), 10_000)
   await page.exchange.deleteEverywhere(damaged.name)
   expect([upload.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1])
 })

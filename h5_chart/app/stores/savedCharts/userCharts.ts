@@ -3,6 +3,7 @@
  * (`exchange.ts`), and the one on show gets among them when its user changes it (`chartOnShow.ts`).
  */
 import { computed, type Ref, ref, shallowRef, watch } from 'vue'
+import { isFirstStart } from '../../../chartRows'
 import { eventBus } from '../../eventBus'
 import { showToast } from '../../host/kit'
 import { t } from '../../locales/translator'
@@ -100,7 +101,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       panelList.value = loadNearCharts(user)
       olderCharts = addOlderCharts(user)
     }
-    await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
+    if (!isFirstStart) await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
     // Whoever has signed in meanwhile has charts of their own.
     if (chartsOf.value !== user) await loadUserCharts()
   }
