@@ -37,8 +37,10 @@ function isSecondTo(first: SyncRecord, record: SyncRecord): boolean {
 }
 
 /** The chart to which the one with this name has gone along, if any. */
-export const chartWith = (name: string, list: readonly SyncRecord[]): SyncRecord | undefined =>
-  list.find((record) => record.name !== name && cameAt(record, name))
+export function chartWith(name: string, list: readonly SyncRecord[]): SyncRecord | undefined {
+  const along = chartAlong(name)
+  return list.find((record) => timesOf(record).things.has(along))
+}
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */
 export function onPanel(drawList: readonly DrawObj[], panelName: string, before: string | undefined): DrawObj[] {
@@ -57,16 +59,16 @@ const onPanels = (drawList: readonly DrawObj[], names: ReadonlyMap<string | unde
 function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] {
   const known = objectsOf(own)
   const indicators = [...known.values()].filter(isIndexType)
-  const panels = new Map<string | undefined, string>()
+  const panels = new Map<string | undefined, string>([[own.name, own.name]])
+  /** Those below the bars have names of their own on either chart. */
+  const isSamePanel = (there: string, here: string) =>
+    (panels.get(there) ?? here) === here && (here !== own.name || there === here)
   const twins = new Set<DrawObj>()
   for (const obj of drawList) {
     if (!isIndexType(obj) || known.has(obj.name)) continue
     const twin = indicators.find((indicator) => {
       const { name, draw_where, y_control } = indicator
-      const isSamePlace = [
-        [obj.draw_where, draw_where],
-        [obj.y_control, y_control],
-      ].every(([there, here]) => (there === own.name ? here === there : (panels.get(there) ?? here) === here))
+      const isSamePlace = isSamePanel(obj.draw_where, draw_where) && isSamePanel(obj.y_control, y_control)
       return isSamePlace && isSameObject({ ...obj, name, draw_where, y_control }, indicator)
     })
     if (!twin) continue
@@ -94,7 +96,7 @@ function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
   for (const name of [...objects.keys(), ...known.keys()]) things.set(name, [known.get(name)?.[0] ?? 0, came])
   const left = new Set(drawList.map(({ name }) => name))
   for (const name of objects.keys()) if (!left.has(name)) things.set(name, [came, 0])
-  for (const thing of [sharing, symbol, openedFor]) things.delete(thing)
+  for (const thing of [sharing, symbol, openedFor, chartAlong(own.name)]) things.delete(thing)
   things.set(chartAlong(begun.name), [came, 0])
   const begunFor = symbolBegunFor(begun) ?? symbolOfLines(begun)
   if (symbolOf(begun) === begunFor && symbolOf(own) !== begunFor) things.set(symbol, [begun.updateTime, 0])

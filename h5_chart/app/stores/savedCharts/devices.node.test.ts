@@ -611,13 +611,15 @@ const meetings: Readonly<Record<string, [before: (phone: Page, i: number) => voi
     ],
     'has the same indicators, and has drawn on one of them': [
       (phone, i) => {
-        const panels = [`macd${i}`, `rsi${i}`]
-        phone.draw(
-          ...panels.map((name, n) => ({ name, type: 201 + n, symbolId: '', draw_where: name, y_control: name })),
-        )
-        phone.draw({ name: `on${i}`, belong: `rsi${i}` })
+        const indicator = (name: string, type: number, panel = `below ${name}${i}`) => ({
+          ...{ name: `${name}${i}`, type, symbolId: '', draw_where: panel, y_control: panel },
+        })
+        phone.draw(indicator('ma', 200, phone.shown?.name), indicator('macd', 201), indicator('rsi', 202))
+        // The same one in another place is another one.
+        if (i === 0) phone.draw({ ...indicator('macd', 201, phone.shown?.name), name: 'above' })
+        phone.draw({ name: `on${i}`, belong: `below rsi${i}` })
       },
-      () => ['line0 line1 macd on0 on1 rsi'],
+      () => ['above line0 line1 ma macd on0 on1 rsi'],
     ],
     'has shared his own': [(phone, i) => i === 0 && phone.share(), () => ['line0', 'line1']],
   }
@@ -628,7 +630,9 @@ test.each(Object.entries(meetings))(
     const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
     for (let seed = first; seed < first + count; seed++) {
       const [charts, left] = await meet(seed, before, after)
-      const names = charts.map(({ drawList }) => drawList.map(({ name }) => name.replace(/^(macd|rsi)./, '$1')).sort())
+      const names = charts.map(({ drawList }) =>
+        drawList.map(({ name }) => name.replace(/^(ma|macd|rsi).$/, '$1')).sort(),
+      )
       expect(names.map((each) => each.join(' ')).sort(), `seed ${seed}`).toEqual(left)
     }
   },
