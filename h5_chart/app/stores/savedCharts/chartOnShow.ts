@@ -10,7 +10,8 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
-import { changedChart, isPlace, laterThan, sharing } from './changeTimes'
+import { chartWith } from './beginning'
+import { changedChart, isPlace, laterThan, objectsOf, sharing } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
 import type { useUserCharts } from './userCharts'
@@ -193,10 +194,20 @@ export function useChartOnShow(
     }
   }
 
-  /** `seen` is what its user was asked about: more may have come since. */
-  function deleteChart(name: string, seen?: SyncRecord): Promise<void> {
+  /** `seen` is what its user was asked about. What has come since stays, on whatever chart it is by now. */
+  async function deleteChart(
+    name: string,
+    seen = panelList.value.find((record) => record.name === name),
+  ): Promise<void> {
+    const record = panelList.value.find((other) => other.name === name) ?? chartWith(name, panelList.value)
+    const known = seen && objectsOf(seen)
+    const drawList = record?.drawList?.filter((obj) => !known?.has(obj.name)) ?? []
+    if (record && known && drawList.length > 0) {
+      userCharts.changeChart(record, { drawList }, [...known.keys()])
+      return
+    }
     if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
-    return exchange.deleteEverywhere(name, seen)
+    await exchange.deleteEverywhere(name)
   }
 
   return {
