@@ -122,6 +122,31 @@ test('a period and a time chosen before the symbol has answered are shown once i
   expect(await shownSymbol()).toBe(bitcoin)
 })
 
+test('a time chosen before the first answer about a symbol is shown, though that fails and only a later one comes', async () => {
+  const time = standin.clock.now() - 30 * 86_400_000
+  const retry = chart.page.getByText('Please try again')
+  const failures: readonly [string, (route: Route) => Promise<void>, () => unknown][] = [
+    [yen, (route) => route.abort(), () => 'is asked for again by the page'],
+    [bitcoin, (route) => route.fulfill({ json: { code: '1' } }), () => retry.tap()],
+  ]
+  for (const [symbolId, fail, tryOnceMore] of failures) {
+    await chart.isLoaded()
+    let answer = () => {}
+    const isChosen = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    await chart.page.route(/trade\/symbol/, (route) => isChosen.then(() => fail(route)), { times: 1 })
+    await chart.emit('changeStock', standin.control.stock({ symbolId }))
+    await chart.emit('kLineJump', time)
+    answer()
+    await retry.waitFor()
+    await tryOnceMore()
+    await chart.isLoaded()
+    expect(await shownSymbol()).toBe(symbolId)
+    expect(Math.abs((await chart.middleTime()) - time), symbolId).toBeLessThan(3 * 86_400_000)
+  }
+})
+
 test('whatever asks for bars, they come with the terms of their symbol alone, and are live then', async () => {
   await chart.hasBars(500)
   const ways = {
@@ -394,4 +419,21 @@ test('a live chart stays when nothing is heard of another account’s terms, and
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
   expect(await chart.page.locator('.no-data').count()).toBe(0)
   expect((await answered).ok()).toBe(true)
+})
+
+test('a symbol that another account can’t trade is back with the account that can', async () => {
+  const [user] = users
+  const [own, other] = user.accounts
+  await chart.close()
+  chart = await ChartPage.open(browser, standin, { user, account: own, more: { fullType: '1' } })
+  await chart.hasBars(500)
+  const refusal = { code: '1', subCode: 'B221021' }
+  await chart.page.route(/trade\/symbol/, (route) => route.fulfill({ json: refusal }), { times: 1 })
+  const change = ({ id, bindId, token }: typeof own) =>
+    chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
+  await change(other)
+  await chart.page.getByText('Unsupported symbol').waitFor()
+  await change(own)
+  await chart.hasBars(500)
+  await chart.expectMarketBars(1, 1)
 })

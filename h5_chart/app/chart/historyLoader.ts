@@ -15,6 +15,7 @@ import {
   webChart_CalcAllIndexData,
   webChart_ClearPointsInPanel,
   webChart_GetPanelPoints,
+  webChart_HasLoadFailed,
   webChart_PanelChangePrecision,
   webChart_refresh_now,
   webChart_ShowLoading,
@@ -175,10 +176,34 @@ export function useKLineLoader() {
     const request = new AbortController()
     current = request
     panelData.loading = true
-    // What went wrong before counts no more.
-    if (panelData.fLoading) webChart_ShowNoData(panel.name, noDataType.none)
-    webChart_ShowLoading(panel.name, true, panelData.fLoading ? loadType.first : loadType.loadMore)
+    showLoading(panel)
     return load(type, panel, request, handle, silent)
+  }
+
+  /** What went wrong before counts no more. */
+  function showLoading({ name }: _PanelParam): void {
+    if (panelData.fLoading) webChart_ShowNoData(name, noDataType.none)
+    webChart_ShowLoading(name, true, panelData.fLoading ? loadType.first : loadType.loadMore)
+  }
+
+  /** Waits for the symbol's terms, and asks for a page. Nothing once another request counts. */
+  async function askWithTerms(type: Direction, panel: _PanelParam, signal: AbortSignal, isCurrent: () => boolean) {
+    for (;;) {
+      await variety.giveWithTerms()
+      if (!isCurrent()) return undefined
+      if (webChart_HasLoadFailed(panel.name)) showLoading(panel)
+      // Another device may have brought another period meanwhile.
+      const period = chart.getPeriodByName()
+      const isNewer = type === Direction.newer
+      const upTo = (time: number) => Math.min(time, variety.marketTime())
+      const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
+      const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
+      const request = requestOf(period, panel, type, from, customFrom)
+      const answer = await loadPage(request, period, panel.name, signal)
+      if (!isCurrent()) return undefined
+      // Those of another account may have failed meanwhile: a page would hide that.
+      if (variety.hasTerms()) return { ...answer, period }
+    }
   }
 
   async function load(
@@ -190,21 +215,9 @@ export function useKLineLoader() {
   ): Promise<KLinePoint[] | true> {
     const isCurrent = () => current === request
     try {
-      await variety.giveWithTerms()
-      if (!isCurrent()) return true
-      // Another device may have brought another period meanwhile.
-      const period = chart.getPeriodByName()
-      const isNewer = type === Direction.newer
-      const upTo = (time: number) => Math.min(time, variety.marketTime())
-      const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
-      const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
-      const { page, precision } = await loadPage(
-        requestOf(period, panel, type, from, customFrom),
-        period,
-        panel.name,
-        request.signal,
-      )
-      if (!isCurrent()) return true
+      const answer = await askWithTerms(type, panel, request.signal, isCurrent)
+      if (!answer) return true
+      const { page, precision, period } = answer
       page.moveCursor()
       if (precision !== undefined) webChart_PanelChangePrecision(panel.name, precision)
       if (page.bars.length === 0) throw noBars()

@@ -34,10 +34,11 @@ export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, re
   async function fill(): Promise<void> {
     clearTimeout(retry)
     if (!gap || document.hidden) return
-    isHeldUp = panelData.loading
+    const hasFailed = webChart_HasLoadFailed(chart.panelName)
+    // After a failure, a load on its way only waits for the symbol's terms.
+    isHeldUp = panelData.loading && !hasFailed
     if (isHeldUp) return
     // A chart without the newest page fetches it anyway when the view gets there.
-    const hasFailed = webChart_HasLoadFailed(chart.panelName)
     if (replay.isReplay || (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0))) {
       gap = undefined
       return

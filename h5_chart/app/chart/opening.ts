@@ -53,7 +53,7 @@ export function useOpening(getStockData: GetStockData) {
   }
 
   /** Draws what the host gave with the symbol, so that something shows before any answer. */
-  function drawSeed(panel: _PanelParam, stock: Stock, kline: Stock['kline']): boolean {
+  function drawSeed(panel: _PanelParam, stock: Stock, kline: Stock['kline']): void {
     const precisions = [kline?.precision, stock.precision, stock.digits]
     webChart_PanelChangePrecision(
       panel.name,
@@ -64,10 +64,10 @@ export function useOpening(getStockData: GetStockData) {
       webChart_addPoints(panel, bars, Direction.older)
       webChart_CalcAllIndexData(panel.name, true)
       webChart_CalcAllDrawObj(panel.name)
-      return true
+      return
     }
     const close = Number(stock.close)
-    if (!close) return false
+    if (!close) return
     const time = Number(stock.time || stock.createTime || Date.now() / 1000) * 1000
     const bar: KLinePoint = {
       t: time,
@@ -81,7 +81,6 @@ export function useOpening(getStockData: GetStockData) {
       char: Number(stock.changeRate) || 0,
     }
     webChart_addPoints(panel, [bar], Direction.older)
-    return true
   }
 
   /** From the host's "open this symbol" to the first bars. */
@@ -93,7 +92,7 @@ export function useOpening(getStockData: GetStockData) {
     const panel = createPanel(stock)
     const { name } = panel
     followPanel(panel)
-    const hasSeed = drawSeed(panel, stock, kline)
+    drawSeed(panel, stock, kline)
     webChart_refresh_now(panel)
     const isOpen = () => currentPanel() === panel
     setTimeout(() => {
@@ -102,16 +101,11 @@ export function useOpening(getStockData: GetStockData) {
       webChart_refresh_now(panel)
     }, secondLayoutDelay)
 
-    try {
-      await variety.getVarietyData()
-    } catch {
-      // The store shows the picture for it, or another symbol has been opened.
-      return
-    }
+    await variety.getVarietyData()
     if (!isOpen()) return
     // The bars of another period or time, chosen meanwhile, are on their way.
     if (panelData.loading) return
-    moveCursor(endOfTime, { newFinish: true, fLoading: !hasSeed })
+    moveCursor(endOfTime, { newFinish: true, fLoading: !panelPointsMap[name]?.length })
     const page = getStockData(Direction.older, (stage) => {
       if (stage === 'front') delete panelPointsMap[name]
     })

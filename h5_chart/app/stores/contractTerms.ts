@@ -1,22 +1,17 @@
 /**
- * The newest question for a symbol's contract terms. Whoever asks hears of the first try; those of a live chart that were lost,
- * or came empty, are asked for until they come.
+ * The contract terms of the live symbol. Whoever needs them waits until they come, whichever question brings them: one that fails
+ * ends no wait. Terms that were lost, or came empty, are asked for again.
  */
-import { type ApiError, isCancelled, leavesOpen, noAnswer } from '../net/client'
-import { askUntilAnswered } from '../net/questions'
+import { type ApiError, leavesOpen } from '../net/client'
+import { pauseBefore } from '../net/questions'
 import type { Stock } from '../records'
 
 export type Terms = Promise<Stock | undefined>
 
 interface Question {
   ask(signal: AbortSignal): Terms
-  /** Gives the terms back, unless the service had none. */
-  take(answer: Stock | undefined): Stock | undefined
-  /** None in a replay, whose start tells what went wrong. */
-  readonly live?: LiveChart
-}
-
-interface LiveChart {
+  /** Nothing came: the chart opens all the same, but nobody can trade. */
+  take(answer: Stock | undefined): void
   /** Tells the trader. */
   fail(error: ApiError): void
   /** Whether the page still shows the symbol, live. */
@@ -26,67 +21,69 @@ interface LiveChart {
 }
 
 let request: AbortController | undefined
-/** Those of the live symbol, known or on their way. */
+/** Known or awaited. */
 let newest: Terms | undefined
+/** Ends the wait for them. */
+let bring: ((terms: Stock | undefined) => void) | undefined
+/** The last question has brought nothing yet: whoever needs them asks at once. */
+let hasFailed = false
 
 /** Nothing before anybody has asked for them, nor once they have failed. */
-export const newestTerms = (): Terms | undefined => newest
+export const newestTerms = (): Terms | undefined => (hasFailed ? undefined : newest)
 
-/** Another symbol has come: nobody wants the terms of the one before. */
-export function dropTerms(): void {
+/** Ends the question before. */
+function nextRequest(): AbortSignal {
   request?.abort()
+  request = new AbortController()
+  hasFailed = false
+  return request.signal
+}
+
+/** Another symbol has come, or a replay, which asks with this signal: whoever waits for the terms before hears no more of them. */
+export function dropTerms(): AbortSignal {
   newest = undefined
+  bring = undefined
+  return nextRequest()
 }
 
 export function askForTerms(question: Question): Terms {
-  dropTerms()
-  request = new AbortController()
-  const answer = load(question, request.signal)
-  const { live } = question
-  if (!live) return answer
-  const terms: Terms = answer.catch((error) => {
-    if (newest === terms) newest = undefined
-    // Whoever waits for them has those of another account, which has come meanwhile.
-    if (newest && live.isOnShow()) return newest
-    throw error
-  })
+  const awaited = bring && newest
+  const terms: Terms = awaited ?? new Promise((resolve) => (bring = resolve))
   newest = terms
+  askUntilKnown(question, nextRequest())
   return terms
 }
 
-async function load(question: Question, signal: AbortSignal): Terms {
-  const first = question.ask(signal)
-  let answer: Stock | undefined
-  try {
-    answer = await first
-  } catch (error) {
-    if (question.live && !isCancelled(error)) question.live.fail(error as ApiError)
-    if (question.live && leavesOpen(error)) awaitLost(question, question.live, first, signal)
-    throw error
+async function askUntilKnown(question: Question, signal: AbortSignal): Promise<void> {
+  const isWanted = () => !signal.aborted && question.isOnShow()
+  for (let failures = 0; isWanted(); failures++) {
+    const [outcome] = await Promise.allSettled([question.ask(signal)])
+    if (!isWanted()) return
+    const isOver =
+      outcome.status === 'fulfilled' ? hear(question, outcome.value) : hearFailure(question, outcome.reason as ApiError)
+    if (isOver) return
+    await pauseBefore(failures)
   }
-  // Without them the chart opens all the same, but nobody can trade.
-  if (question.live && !answer) awaitLost(question, question.live, first, signal)
-  return question.take(answer)
 }
 
-/** Goes on after the first try. */
-async function awaitLost({ ask, take }: Question, chart: LiveChart, first: Terms, signal: AbortSignal): Promise<void> {
-  const tries = [first]
-  try {
-    const known = await askUntilAnswered({
-      ask: async () => {
-        const answer = await (tries.pop() ?? ask(signal))
-        if (!answer) throw noAnswer()
-        return answer
-      },
-      isWanted: () => !signal.aborted && chart.isOnShow(),
-      isRefusal: (error) => !leavesOpen(error),
-    })
-    if (!known) return
-    newest = Promise.resolve(take(known.answer))
-    chart.catchUp()
-  } catch (error) {
-    newest = undefined
-    chart.fail(error as ApiError)
+/** Both tell whether there is nothing more to ask. */
+function hear({ take, catchUp }: Question, terms: Stock | undefined): boolean {
+  const endWait = bring
+  bring = undefined
+  hasFailed = false
+  if (endWait || terms) take(terms)
+  if (endWait) endWait(terms)
+  else if (terms) catchUp()
+  return Boolean(terms)
+}
+
+function hearFailure({ fail }: Question, error: ApiError): boolean {
+  const isRefusal = !leavesOpen(error)
+  // A chart that has opened without terms stays when they are lost once more.
+  const isNews = isRefusal || (bring && !hasFailed)
+  if (isNews) {
+    hasFailed = true
+    fail(error)
   }
+  return isRefusal
 }

@@ -23,7 +23,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   variety = useVarietyStore()
   panel = addPanel('main', makeBars(10, noon), { period: 'H1', stock: { symbolId: '7' } })
-  Object.assign(useChartStore().panelData, { panelName: 'main', dataCount: 10, newFinish: true, loading: false })
+  Object.assign(useChartStore().panelData, { panelName: 'main', dataCount: 10, initLoaded: true, newFinish: true })
   variety.updateStock(tick('103', noon + 1000), { isTick: true })
 })
 afterEach(() => {

@@ -18,7 +18,6 @@ import {
   transFormTickDataToObj,
   webChart_addNewPoint,
   webChart_ClearPointsInPanel,
-  webChart_HasLoadFailed,
   webChart_PanelChangeStock,
   webChart_ShowNoData,
   webChartSetTradingSession,
@@ -67,6 +66,12 @@ export const asRemembered = (stock: Partial<Stock>): Partial<Stock> =>
   omitKeys(stock, ['askPrice', 'bidPrice', 'tradeRight'])
 
 const isInNewestBar = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
+
+/** What the trading service says of a symbol, as the account has it. */
+export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Terms {
+  const { acctId: accountId } = useMainStore()
+  return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
+}
 
 const clear = (record: object) => {
   for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
@@ -117,7 +122,7 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (!isTick || !panelData.panelName) return
       const tick = tickValuesOf(stock)
-      if (panelData.loading) heldTicks.push(tick)
+      if (panelData.loading && this.hasTerms()) heldTicks.push(tick)
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
@@ -159,9 +164,12 @@ export const useVarietyStore = defineStore('variety', {
       this.giveToChart()
     },
 
+    /** Whether a chart may have bars. The terms of another account may still be on their way. */
+    hasTerms: () => useReplayStore().isReplay || useChartStore().panelData.initLoaded || newestTerms() !== undefined,
+
     /**
-     * Bars stand only on a chart that has the symbol and its terms: whoever wants the first ones waits here. Terms that have failed
-     * are asked for once more.
+     * Bars stand only on a chart that has the symbol and its terms: whoever wants the first ones waits here until they come. Terms
+     * that have failed are asked for at once.
      */
     async giveWithTerms(byUser = true): Promise<void> {
       if (useReplayStore().isReplay || useChartStore().panelData.initLoaded) return
@@ -255,58 +263,43 @@ export const useVarietyStore = defineStore('variety', {
       this.subscribeTicks()
       if (!this.stock.symbolId || useReplayStore().isReplay) return
       if (isOther) this.getSnapshotData()
-      this.getSymbolData().then(this.catchUpChart, () => {
-        // A refusal shows on the chart.
-      })
+      this.getSymbolData().then(this.catchUpChart)
     },
 
-    /**
-     * Loads the symbol's contract terms and gives the chart its trading sessions. The promise tells of the first try; terms that
-     * were lost are asked for until they come.
-     */
-    getSymbolData(params: SymbolQuery = {}): Terms {
+    /** Loads the symbol's contract terms, and gives the chart its trading sessions. */
+    async getSymbolData(params: SymbolQuery = {}): Terms {
       const replay = useReplayStore()
       const { symbolId } = this.currentStock
       if (replay.isReplay) {
-        return askForTerms({
-          ask: (signal) => replay.getSymbolData({ ...params, symbolId }, signal),
-          take: (terms) => {
-            if (terms?.tradeSessions) this.setTradingSession(terms)
-            return terms
-          },
-        })
+        const terms = await replay.getSymbolData({ ...params, symbolId }, dropTerms())
+        if (terms?.tradeSessions) this.setTradingSession(terms)
+        return terms
       }
-      const main = useMainStore()
       return askForTerms({
-        ask: (signal) => {
-          const account = main.acctId === '' ? {} : { accountId: main.acctId }
-          return tradeApi.getTradeSymbol({ ...params, symbolId, ...account }, signal)
-        },
+        ask: (signal) => loadTerms(symbolId, signal),
         take: this.takeTerms,
-        live: {
-          fail: this.showSymbolFailure,
-          isOnShow: () => !replay.isReplay && this.stock.symbolId === symbolId,
-          catchUp: this.catchUpChart,
-        },
+        fail: this.showSymbolFailure,
+        isOnShow: () => !replay.isReplay && this.stock.symbolId === symbolId,
+        catchUp: this.catchUpChart,
       })
     },
 
-    takeTerms(answer: Stock | undefined): Stock | undefined {
+    takeTerms(answer: Stock | undefined): void {
       const chart = useChartStore()
       chart.notSupport = false
       if (answer) this.updateStock({ ...answer, spreads: answer.spreadVal })
       if (answer?.tradeSessions) this.setTradingSession(answer)
       // The chart may still have the hours of the symbol before.
       else if (!chart.panelData.initLoaded) this.setTradingSession({})
-      return answer
     },
 
     /**
-     * For terms that came when nobody waited for them any more. A chart that has failed without them opens. Any other stays as it
+     * For terms that came when nobody waited for them any more. A chart that has no bars without them opens. Any other stays as it
      * is, but for the bars that couldn't follow the newest one while the trading hours weren't known.
      */
     catchUpChart(): void {
-      eventBus.emit(webChart_HasLoadFailed(useChartStore().panelName) ? 'reloadChart' : 'barsMissed')
+      const hasBars = panelPointsMap[useChartStore().panelName ?? '']?.length
+      eventBus.emit(hasBars ? 'barsMissed' : 'reloadChart')
     },
 
     showSymbolFailure(error: ApiError): void {
@@ -317,11 +310,12 @@ export const useVarietyStore = defineStore('variety', {
       const kind = error.subCode === unsupportedSymbol ? noDataType.unsupported : noDataType.failed
       if (kind === noDataType.unsupported) chart.notSupport = true
       if (!chart.panelName) return
-      // A page that is still on its way would hide what went wrong.
-      eventBus.emit('cancelGetKLineData')
+      if (chart.panelData.initLoaded) {
+        // No page may join the bars that are gone.
+        eventBus.emit('cancelGetKLineData')
+        Object.assign(chart.panelData, { dataCount: 0, initLoaded: false, newFinish: true })
+      }
       webChart_ClearPointsInPanel(chart.panelName)
-      // Nor may an older one join the bars that are gone.
-      Object.assign(chart.panelData, { dataCount: 0, initLoaded: false, newFinish: true })
       webChart_ShowNoData(chart.panelName, kind)
     },
 
