@@ -1,6 +1,6 @@
 /** What a trader does with whole charts: finds a symbol, goes on with a saved chart, lays a template over it, passes it on. */
 import { beforeEach, expect, test } from 'vitest'
-import { call } from '../standin/testing'
+import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage, gold, takeTool } from './chartPage'
@@ -93,6 +93,59 @@ test('a saved chart shows the time that is chosen while it opens', async () => {
   standin.control.calm()
   await chart.isLoaded()
   await expect.poll(async () => Math.abs((await chart.middleTime()) - time)).toBeLessThan(3 * 86_400_000)
+})
+
+test('a chart whose lines know only the number of their symbol is called by its code once the service tells it', async () => {
+  const [yen, bitcoin, unsupported] = ['5602', '5701', '5903']
+  const older = [
+    { left: euro, drawn: [yen] },
+    { left: euro, drawn: [euro, bitcoin] },
+    { left: euro, drawn: [unsupported] },
+    { left: unsupported, drawn: [unsupported] },
+  ].map(({ left, drawn }, i) => ({
+    name: `older ${i}`,
+    panelInfo: { period: 'H1', stock: { symbolId: left, symbolCode: left === euro ? 'EURUSD' : '' } },
+    drawList: drawn.map((symbolId) => ({ name: `${i} ${symbolId}`, type: 6, symbolId, points: [] })),
+    updateTime: 10 - i,
+  }))
+  const { page } = chart
+  await call(standin, trader, 'POST /quotes/syncLine/v2/postUserSyncLine', { overwrite: 0, userSyncLineList: older })
+  await page.reload()
+  await chart.openSymbol(gold)
+  await chart.hasBars()
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(older.length)
+
+  const asked: (string | null)[] = []
+  page.on('request', (request) => {
+    const { pathname, searchParams } = new URL(request.url())
+    if (pathname.endsWith('/trade/symbol')) asked.push(searchParams.get('symbolId'))
+  })
+  const openList = () => tap('.full-toolbar .symbol')
+  const names = () => page.locator('.sheet .found b').allTextContents()
+  standin.control.delay({ path: '/trade/symbol' })
+  await openList()
+  const before = ['XAU-USD, H1', 'EURUSD, H1', 'EURUSD, H1', 'EURUSD, H1', '--, H1']
+  await expect.poll(names).toEqual(before)
+  await page.locator('.sheet').getByLabel('Delete').last().tap()
+  expect(await page.locator('.van-dialog__message').textContent()).toContain('"--, H1"')
+  await tap('.van-dialog__cancel')
+  // An answer that is lost comes with the next question.
+  await page.route(/trade\/symbol.*5602/, (route) => route.abort(), { times: 1 })
+  await chart.call('getHasDialog')
+  await page.locator('.sheet').waitFor({ state: 'hidden' })
+  standin.control.calm()
+  asked.length = 0
+
+  await openList()
+  const after = ['XAU-USD, H1', 'USD-JPY, H1', 'EURUSD, BTC-USD, H1', 'EURUSD, H1', '--, H1']
+  await expect.poll(names).toEqual(after)
+  expect(asked.sort()).toEqual([yen, yen, bitcoin, unsupported])
+  await page.locator('.sheet input').fill('jpy')
+  await expect.poll(names).toEqual(['USD-JPY, H1'])
+  await page.locator('.sheet .found').getByText('Open', { exact: true }).tap()
+  await expect.poll(shown).toEqual([yen, 1])
+  await chart.isLoaded()
+  await chart.expectMarketBars(1, 1, yen)
 })
 
 test('each user has charts of their own, and what a guest draws goes along with who signs in next', async () => {

@@ -3,16 +3,13 @@ import { showInstead } from '../chart/showSaved'
 import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { symbolOf } from '../stores/savedCharts/changeTimes'
-import { drawnSymbols } from '../stores/savedCharts/chartSymbols'
 import { useVarietyStore } from '../stores/variety'
 
-/** The symbol whose lines a chart has, though it may have been left with another one. A damaged chart may have lost its own. */
-function stockFor(record: SyncRecord, shown: Stock): Partial<Stock> {
-  const [[symbolId, uniqueCode]] = [...drawnSymbols(record), [symbolOf(record)]]
-  if (!symbolId || symbolId === shown.symbolId) return shown
-  return symbolId === symbolOf(record) ? (record.panelInfo.stock as Partial<Stock>) : { symbolId, uniqueCode }
-}
-
-export function openSavedChart(record: SyncRecord): void {
-  if (record.name !== useChartStore().panelName) showInstead(record, stockFor(record, useVarietyStore().stock))
+/** A damaged chart may have lost its symbol. */
+export function openSavedChart(record: SyncRecord, symbolId?: string, uniqueCode?: string): void {
+  if (record.name === useChartStore().panelName) return
+  const { stock: shown } = useVarietyStore()
+  const own = record.panelInfo.stock as Partial<Stock>
+  const isShown = !symbolId || symbolId === shown.symbolId
+  showInstead(record, isShown ? shown : symbolId === symbolOf(record) ? own : { symbolId, uniqueCode })
 }
