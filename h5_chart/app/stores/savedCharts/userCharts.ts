@@ -95,13 +95,14 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   async function loadUserCharts(): Promise<void> {
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : ''
+    const isNewPhone = isFirstStart && chartsOf.value === undefined
     if (chartsOf.value !== user) {
       chartsOf.value = user
       exchange.changeUser()
       panelList.value = loadNearCharts(user)
       olderCharts = addOlderCharts(user)
     }
-    if (!isFirstStart) await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
+    if (!isNewPhone) await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
     // Whoever has signed in meanwhile has charts of their own.
     if (chartsOf.value !== user) await loadUserCharts()
   }
