@@ -162,7 +162,7 @@ test('what a slow database brings back of the last minute joins what the server 
 
   const { chart: next } = await startApp(trader, 3000)
   await expect.poll(async () => (await next.savedCharts()).length).toBe(2)
-  await expect.poll(() => next.page.locator('.quick-trade .buy .num').allTextContents()).not.toContain('---')
+  await expect.poll(() => next.page.locator('.quick-trade .buy .num').textContent()).not.toBe('---')
   expect(await buy(next).isEnabled(), 'nobody knows yet whether an order is on its way').toBe(false)
   await expect.poll(() => kindsOn(next)).toEqual(expect.arrayContaining([macd, rsi]))
   await expect

@@ -155,7 +155,8 @@ describe.each(storages)('with a %s storage', (_, prepare) => {
       ['editing them', editPeriods, back],
       ['a replay', () => chart.askScreen('toReplay'), back],
     ]
-    // Full screen has one, which goes by itself.
+    // The bar of full screen comes with one, which goes by itself.
+    await page.locator('.full-toolbar').waitFor()
     await expect.poll(() => tips.count()).toBe(0)
     for (const [name, go, leave] of ways) {
       await go()
