@@ -10,7 +10,12 @@ import { defineConfig } from 'vitest/config'
 const phone = playwright({
   launchOptions: {
     executablePath: process.env.CHROMIUM_PATH,
-    args: ['--disable-background-networking', '--disable-component-update'],
+    args: [
+      '--disable-background-networking',
+      '--disable-component-update',
+      // Tests reach nobody but Vitest itself: an open `npm start` has its services at the very addresses of the pages.
+      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost',
+    ],
   },
   contextOptions: { hasTouch: true, deviceScaleFactor: 3, timezoneId: 'UTC', locale: 'en-US' },
 })
