@@ -11,8 +11,8 @@ import { touchAt } from '../h5_chart/webchart/testing/fingers'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { addDrawings } from './heavyCharts'
+import { costs, expectCost, painting } from './measure'
 
-const quarterFrame = 1000 / 60 / 4
 const count = 100
 
 let panel: _PanelParam
@@ -32,28 +32,18 @@ function openFullChart(): void {
   webChart_refresh_now(panel)
 }
 
-function medianTime(run: () => void): number {
-  const times = Array.from({ length: 200 }, () => {
-    const start = performance.now()
-    run()
-    return performance.now() - start
-  })
-  return times.sort((a, b) => a - b)[100]
-}
-
-test(`${count} drawings are painted, and one of them dragged, in under a quarter of a frame`, () => {
+test(`${count} drawings are painted, and one of them dragged, in a small part of a frame`, async () => {
   openFullChart()
-  const redraw = medianTime(() => webChart_refresh_now(panel))
-  console.info(`Redraw with ${count} drawings: ${redraw.toFixed(2)} ms (at most ${quarterFrame.toFixed(2)})`)
+  const [redraw] = await costs(painting, [() => webChart_refresh_now(panel)])
+  expectCost(`Redraw with ${count} drawings`, redraw, painting, 0.7)
 
   const { points } = _drawObjArray[_drawObjArray.length - 3]
   const [x, y] = [points[0].x, getYaxisValue(Number(points[0].yPrice), panel)]
   const finger = touchAt(x, y)
   expect(engine._curEditDrawObj).not.toBeNull()
   let step = 0
-  const drag = medianTime(() => finger.moveTo(x - (++step % 60), y + (step % 40)))
+  const [drag] = await costs(painting, [() => finger.moveTo(x - (++step % 60), y + (step % 40))], { calls: 10 })
   expect(engine.webchart_current_editObj_isDrag).toBe(true)
   finger.lift()
-  console.info(`A step of dragging one of them: ${drag.toFixed(2)} ms (at most ${quarterFrame.toFixed(2)})`)
-  expect(Math.max(redraw, drag)).toBeLessThan(quarterFrame)
+  expectCost('A step of dragging one of them', drag, painting, 0.7)
 })

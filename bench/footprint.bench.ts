@@ -1,5 +1,5 @@
 /** Frames of a chart that shows its footprints: a hundred bars of twenty rows or of thousands, and all that lies left of them. */
-import { afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, test } from 'vitest'
 import { webchart_kLine_volumnFoot as footprint } from '../h5_chart/webchart/index/profiles_footprint'
 import { footprintData } from '../h5_chart/webchart/profiles/footprintData'
 import { foldIntoFootprint } from '../h5_chart/webchart/profiles/footprintTicks'
@@ -8,8 +8,7 @@ import { engine } from '../h5_chart/webchart/state/engine'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
 import { addPaintedPanel } from '../h5_chart/webchart/testing/paintedPanel'
 import { pointState, webChart_KLineType } from '../h5_chart/webchart/vocabulary/enumerations'
-
-const halfFrame = 1000 / 60 / 2
+import { costs, expectCost, painting } from './measure'
 
 beforeAll(async () => {
   // Figures are measured on it.
@@ -27,7 +26,7 @@ test.each([
   { chart: 'a hundred bars of 3,000 rows', rows: 3000, zooms: [far] },
   { chart: 'bars of 3,000 rows while zooming', rows: 3000, zooms: [far, { wItem: 12, wItemRect: 8 }, near] },
   { chart: 'a hundred bars that fill the chart', rows: 300, zooms: [far], isTall: true },
-])('footprints of $chart are painted in half a frame', async ({ chart, rows, zooms, isTall }) => {
+])('footprints of $chart leave time for the rest of a frame', async ({ chart, rows, zooms, isTall }) => {
   const bars = makeBars(5000).map((bar) => (isTall ? { ...bar, h: 200, l: 100 } : bar))
   const k_line_type = webChart_KLineType.VOLUMEFOOT
   const panel = addPaintedPanel('main', bars, { width: 390, height: 700, k_line_type, ...zooms[0] })
@@ -42,22 +41,12 @@ test.each([
     const sums = { inV: 900, outV: 850, v: 1750, state: pointState.finish }
     Object.assign(bar, { priceRange, buyVols, sellVols, volumns, ...sums })
   }
-  const times: number[] = []
-  for (let frame = 0; frame < 100; frame++) {
-    // The browser carries out what was noted down between two frames, not in them.
-    await new Promise(requestAnimationFrame)
-    Object.assign(panel, zooms[Math.floor(frame / 10) % zooms.length])
-    const start = performance.now()
+  const frames = zooms.map((zoom) => () => {
+    Object.assign(panel, zoom)
     foldIntoFootprint(points[0], { c: bars[0].c, tickVol: 1 }, bars[1].c, (bars[0].h - bars[0].l) / rows)
     webChart_RedrawPanel(panel)
-    times.push(performance.now() - start)
-  }
+  })
+  const slowest = Math.max(...(await costs(painting, frames)))
   footprint.destroyed?.(panel)
-  const [first] = times
-  const [median, slow] = [50, 95].map((rank) => times.sort((a, b) => a - b)[rank])
-  const limit = halfFrame.toFixed(2)
-  console.info(
-    `Footprints of ${chart}: ${median.toFixed(2)} ms (at most ${limit}), 95 of 100 within ${slow.toFixed(2)}, the first ${first.toFixed(1)}`,
-  )
-  expect(median).toBeLessThan(halfFrame)
+  expectCost(`Footprints of ${chart}`, slowest, painting, 1.2)
 })

@@ -1,6 +1,6 @@
 /** The fullest chart that a trader can build, a thousand drawings and twenty indicators: what each thing a finger does costs. */
 import { createPinia, setActivePinia } from 'pinia'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, test, vi } from 'vitest'
 import { useChartStore } from '../h5_chart/app/stores/chart'
 import { set_webchart_panel_newPriceData } from '../h5_chart/webchart/live/ticks'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
@@ -13,10 +13,8 @@ import { tapAt } from '../h5_chart/webchart/testing/fingers'
 import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { addDrawings, addIndicators } from './heavyCharts'
-import { fastestTime } from './measure'
+import { costs, expectCost, painting } from './measure'
 
-const halfFrame = 1000 / 60 / 2
-const limit = halfFrame.toFixed(2)
 const count = 1000
 const barCount = 20_000
 
@@ -41,69 +39,42 @@ function panTo(bar: number): void {
   webChart_refresh_now(panel)
 }
 
-test(`a frame of a pan with ${count} drawings and 20 indicators takes under half a frame, wherever the chart stands`, () => {
-  const places = Array.from({ length: 20 }, (_, i) => i * 950)
-  const times = places.map(() => Number.POSITIVE_INFINITY)
-  // In rounds: what another program does for a moment must not spoil a place.
-  for (let round = 0; round < 30; round++) {
-    places.forEach((bar, i) => {
-      const start = performance.now()
-      panTo(bar)
-      times[i] = Math.min(times[i], performance.now() - start)
-    })
-  }
-  const slowest = Math.max(...times)
-  console.info(`Pan with ${count} drawings: ${slowest.toFixed(2)} ms at its slowest place (at most ${limit})`)
-  expect(slowest).toBeLessThan(halfFrame)
+test(`a frame of a pan with ${count} drawings and 20 indicators leaves time for the rest, wherever the chart stands`, async () => {
+  const places = Array.from({ length: 20 }, (_, i) => () => panTo(i * 950))
+  const slowest = Math.max(...(await costs(painting, places)))
+  expectCost(`Pan with ${count} drawings at its slowest place`, slowest, painting, 1.6)
 })
 
-test('a tick and a tap there', () => {
+test('a tick and a tap there', async () => {
   panTo(0)
   const [newest] = panelPointsMap.main
   let ticks = 0
-  const tick = fastestTime(
-    () => newest.c + (++ticks % 7) / 100,
-    (c) => {
-      const time = newest.t + ticks
-      const data = ['S', c, c, c, c, c, c, c, 0, time, 0, 0, 0, 2, 500, 0, 1, '1', 1, 0, time] as const
-      set_webchart_panel_newPriceData(data, 'main', true)
-      webChart_refresh_now(panel)
-    },
-    100,
-  )
-  const tap = fastestTime(
-    () => 60 + ((++ticks * 37) % 250),
-    (x) => tapAt(x, 100),
-    100,
-  )
-  console.info(`There, a tick takes ${tick.toFixed(2)} ms (at most ${limit}), a tap ${tap.toFixed(2)} ms (at most 25)`)
-  expect(tick).toBeLessThan(halfFrame)
-  expect(tap).toBeLessThan(25)
+  const showTick = () => {
+    const c = newest.c + (++ticks % 7) / 100
+    const time = newest.t + ticks
+    const data = ['S', c, c, c, c, c, c, c, 0, time, 0, 0, 0, 2, 500, 0, 1, '1', 1, 0, time] as const
+    set_webchart_panel_newPriceData(data, 'main', true)
+    webChart_refresh_now(panel)
+  }
+  const [tick, tap] = await costs(painting, [showTick, () => tapAt(60 + ((++ticks * 37) % 250), 100)])
+  expectCost('A tick there', tick, painting, 1.6)
+  expectCost('A tap there', tap, painting, 4.6)
 })
 
-test('a save there, which waits until the chart stands still', () => {
+test('a save there, which waits until the chart stands still', async () => {
   const chart = useChartStore()
   chart.panelData.panelName = 'main'
   chart.noteOpened()
   const [drawing] = _drawObjArray.filter(({ type }) => type === T.SLASH)
-  const timeOfSave = () =>
-    fastestTime(
-      () => void Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 }),
-      () => chart.saveNow(),
-      20,
-    )
-  const whole = timeOfSave()
+  const prepare = () => void Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 })
+  prepare()
+  chart.saveNow()
+  const writing = { name: 'cost of writing the chart out', run: () => void JSON.stringify({ ...chart.panelList[0] }) }
+  const [whole] = await costs(writing, [() => chart.saveNow()], { prepare })
   // How long the browser takes to store a long text differs widely between machines.
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
-  const own = timeOfSave()
+  const [own] = await costs(writing, [() => chart.saveNow()], { prepare })
   vi.unstubAllGlobals()
-  const written = fastestTime(
-    () => ({ ...chart.panelList[0] }),
-    (record) => void JSON.stringify(record),
-    20,
-  )
-  const ratio = own / written
-  console.info(`There, a save takes ${ratio.toFixed(1)} times the cost of writing the chart out (at most 4)`)
-  console.info(`That is ${own.toFixed(1)} ms, and ${whole.toFixed(1)} ms with the browser's storage`)
-  expect(ratio).toBeLessThan(4)
+  expectCost('A save there', own, writing, 4)
+  console.info(`With the browser's storage, it is ${whole.toFixed(1)} times that cost`)
 })

@@ -11,7 +11,7 @@ import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLevels'
 import { addIndicators } from './heavyCharts'
-import { costRatio, fastestTime } from './measure'
+import { computing, costs, expectCost, painting } from './measure'
 
 const { UPDATE, ADD } = indexNewDataType
 
@@ -40,56 +40,30 @@ function tick(panel: _PanelParam, isNew: boolean): void {
   calcIndexNewData(panel, isNew ? ADD : UPDATE, { point: bars[0] })
 }
 
-function median(times: number[]): number {
-  return times.sort((a, b) => a - b)[times.length >> 1]
-}
-
-test('a tick costs 20 indicators the same with 20,000 bars as with 1,000, and a new bar little', () => {
+test('a tick costs 20 indicators the same with 20,000 bars as with 1,000, and a new bar little', async () => {
   const [long, short] = [openChart('long', 20_000), openChart('short', 1000)]
-  const ratio = costRatio(
-    () => tick(long, false),
-    () => tick(short, false),
-  )
-  const times = [false, true].map(
-    (isNew) =>
-      fastestTime(
-        () => long,
-        (panel) => {
-          for (let i = 0; i < 50; i++) tick(panel, isNew)
-        },
-      ) / 50,
-  )
-  console.info(`20 indicators: a tick ${times[0].toFixed(2)} ms, a new bar ${times[1].toFixed(2)} ms (at most 2)`)
+  const [newBar] = await costs(computing, [() => tick(long, true)], { calls: 50 })
+  // By now the browser has compiled what both need.
+  const updates = [short, long].map((panel) => () => tick(panel, false))
+  const [ofShort, update] = await costs(computing, updates, { calls: 50 })
+  const ratio = update / ofShort
+  expectCost('A tick for 20 indicators', update, computing, 0.3)
+  expectCost('A new bar for 20 indicators', newBar, computing, 0.3)
   console.info(`20 indicators: a tick costs ${ratio.toFixed(2)} times as much with 20,000 bars (at most 1.5)`)
-  expect(Math.max(...times)).toBeLessThanOrEqual(2)
   expect(ratio).toBeLessThanOrEqual(1.5)
 })
 
-test('a frame with 20 indicators takes under a quarter of it at every zoom level', () => {
+test('a frame with 20 indicators leaves time for the rest at every zoom level', async () => {
   const panel = openChart('main', 20_000)
-  const times = webchart_rateLevel_range.map(({ wItem, wItemRect }) => {
-    for (const each of [panel, ...panel.child]) Object.assign(each, { wItem, wItemRect })
-    return median(
-      Array.from({ length: 50 }, () => {
-        const start = performance.now()
-        for (const each of [panel, ...panel.child]) webChart_RedrawPanel(each)
-        return performance.now() - start
-      }),
-    )
+  const frames = webchart_rateLevel_range.map(({ wItem, wItemRect }) => () => {
+    for (const each of [panel, ...panel.child]) webChart_RedrawPanel(Object.assign(each, { wItem, wItemRect }))
   })
-  const slowest = Math.max(...times)
-  console.info(
-    `Redraw with 20 indicators: ${slowest.toFixed(2)} ms at the slowest zoom level, ${times.indexOf(slowest)} (at most 4.17)`,
-  )
-  expect(slowest).toBeLessThan(1000 / 60 / 4)
+  const slowest = Math.max(...(await costs(painting, frames)))
+  expectCost('Redraw with 20 indicators at the slowest zoom level', slowest, painting, 0.6)
 })
 
-test('20 indicators are computed anew in little time after a page of older bars', () => {
+test('20 indicators are computed anew in little time after a page of older bars', async () => {
   const panel = openChart('main', 20_000)
-  const time = fastestTime(
-    () => panel,
-    () => webChart_CalcAllIndexData(panel.name, true),
-  )
-  console.info(`20 indicators over 10,000 bars: ${time.toFixed(1)} ms (at most 50)`)
-  expect(time).toBeLessThanOrEqual(50)
+  const [anew] = await costs(computing, [() => webChart_CalcAllIndexData(panel.name, true)])
+  expectCost('20 indicators over 10,000 bars', anew, computing, 8)
 })

@@ -11,12 +11,11 @@ import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolType
 import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLevels'
 import '../h5_chart/webchart/index/profiles_tpo'
 import '../h5_chart/webchart/kline/candlesticks'
-import { fastestTime } from './measure'
+import { costs, expectCost, painting } from './measure'
 
 const rows = 80
 /** A week of half hours. */
 const columns = 240
-const frames = 10
 
 beforeAll(async () => {
   startChartPage(390)
@@ -24,7 +23,7 @@ beforeAll(async () => {
 })
 afterEach(clearCharts)
 
-test.each([false, true])('a frame with a market profile takes under half a frame; expanded: %s', (expand) => {
+test.each([false, true])('a frame with a market profile leaves time for the rest; expanded: %s', async (expand) => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   Object.assign(panel.trading_session, { ori_array: Array(7).fill([{ open: 0, close: 2400 }]), utc: 0 })
   panelPointsMap.main = unquietBars(5000)
@@ -44,22 +43,12 @@ test.each([false, true])('a frame with a market profile takes under half a frame
     const vpDatas = { price: priceRange.slice(0, rows), volume, volumeRate: volume.map((size) => size / 200) }
     Object.assign(range, { tpoDatas: { tpoMatrix, priceRange, high, low }, vpDatas })
   }
-  const timeAt = (level: number) => {
-    const { wItem, wItemRect } = webchart_rateLevel_range[level]
-    Object.assign(panel, { wItem, wItemRect })
-    return (
-      fastestTime(
-        () => panel,
-        (each) => {
-          for (let i = 0; i < frames; i++) webChart_RedrawPanel(each)
-        },
-      ) / frames
-    )
-  }
-  const [wide, narrow] = [timeAt(30), timeAt(10)]
-  console.info(
-    `Frame with a market profile (expanded: ${expand}): ${wide.toFixed(2)} ms, zoomed out ${narrow.toFixed(2)} ms (at most 8.33)`,
-  )
   expect(tRdata.length).toBeGreaterThan(20)
-  expect(Math.max(wide, narrow)).toBeLessThan(1000 / 60 / 2)
+  const frames = [30, 10].map((level) => () => {
+    const { wItem, wItemRect } = webchart_rateLevel_range[level]
+    webChart_RedrawPanel(Object.assign(panel, { wItem, wItemRect }))
+  })
+  const [near, far] = await costs(painting, frames)
+  expectCost(`Frame with a market profile (expanded: ${expand})`, near, painting, 1.2)
+  expectCost('The same, zoomed out', far, painting, 1.2)
 })

@@ -8,7 +8,7 @@ import { useVarietyStore } from '../h5_chart/app/stores/variety'
 import { OrderType } from '../h5_chart/app/tables/orders'
 import { ReplayMode, ReplayState } from '../h5_chart/app/tables/replay'
 import { maxReplayHoldOrders } from '../h5_chart/app/trading/checks'
-import { fastestTime } from './measure'
+import { computing, costs, expectCost } from './measure'
 
 const quiet = {
   sell: 1.1,
@@ -22,7 +22,7 @@ const quiet = {
 }
 const rising = { ...quiet, highSell: 1.11 }
 
-test('the sweep of a bar over 100 held orders takes no more than 5 ms, also when it closes all of them', () => {
+test('the sweep of a bar over 100 held orders takes little time, also when it closes all of them', async () => {
   for (const name of ['reviewAddorder', 'reviewCloseOrder'] as const) vi.spyOn(tradeApi, name).mockResolvedValue()
   function holdOrders(): void {
     setActivePinia(createPinia())
@@ -39,14 +39,13 @@ test('the sweep of a bar over 100 held orders takes no more than 5 ms, also when
       orders.createdOrder({ orderType: OrderType.buy, price: 1.1, ticketAmount: 1000 * count, takeProfit: 1.105 })
     }
   }
-  const sweep = (prices: typeof quiet) =>
-    fastestTime(holdOrders, () => {
-      const replay = useReplayStore()
-      replay.updateCurrentPrice({ ...replay.currentPrice, ...prices, startTime: 1, endTime: 2 })
-      replay.calcForcedCloseOrder()
-    })
-  const [quietBar, closingBar] = [sweep(quiet), sweep(rising)]
+  const sweep = (prices: typeof quiet) => () => {
+    const replay = useReplayStore()
+    replay.updateCurrentPrice({ ...replay.currentPrice, ...prices, startTime: 1, endTime: 2 })
+    replay.calcForcedCloseOrder()
+  }
+  const [quietBar, closingBar] = await costs(computing, [sweep(quiet), sweep(rising)], { prepare: holdOrders })
   expect(useOrderStore().historyList).toHaveLength(maxReplayHoldOrders)
-  console.info(`A bar over 100 orders: ${quietBar.toFixed(1)} ms, closing all ${closingBar.toFixed(1)} ms (at most 5)`)
-  expect(Math.max(quietBar, closingBar)).toBeLessThanOrEqual(5)
+  expectCost('A bar over 100 orders', quietBar, computing, 0.8)
+  expectCost('A bar that closes 100 orders', closingBar, computing, 0.8)
 })

@@ -1,5 +1,5 @@
 /** What all chart patterns at once cost: in a frame, at every tick, and when they are sought anew. */
-import { afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, test } from 'vitest'
 import { webChart_CalcIndexData } from '../h5_chart/webchart/objects/indicatorResults'
 import { calcIndexNewData } from '../h5_chart/webchart/objects/indicatorUpdates'
 import { createIndicator, webChart_NewIndexType } from '../h5_chart/webchart/panels/addIndicator'
@@ -12,7 +12,7 @@ import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/all'
 import '../h5_chart/webchart/kline/candlesticks'
-import { fastestTime } from './measure'
+import { computing, costs, expectCost, painting } from './measure'
 
 const { UPDATE, ADD } = indexNewDataType
 
@@ -34,33 +34,22 @@ test.each([
   // The last swing lies thousands of bars back, if there is any.
   { market: 'a flat market', bars: oneWayBars(0), move: () => 0 },
   { market: 'a one-way market', bars: oneWayBars(0.01), move: () => 0.01 },
-])('all chart patterns over 20,000 bars of $market', ({ market, bars, move }) => {
+])('all chart patterns over 20,000 bars of $market', async ({ market, bars, move }) => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = bars
-  const times = (count: number, run: (k: number) => void) =>
-    fastestTime(
-      () => count,
-      () => {
-        for (let k = 0; k < count; k++) run(k)
-      },
-    ) / count
-  const frame = () => times(20, () => webChart_RedrawPanel(panel))
-  const plainFrame = frame()
+  const frame = () => costs(painting, [() => webChart_RedrawPanel(panel)])
+  const [plainFrame] = await frame()
   const patterns = createIndicator(T.INDEX_CHART_ALL_STYLE)
   webChart_NewIndexType(patterns, panel, true, false)
-  const costs = {
-    frame: [frame() - plainFrame, 2],
-    tick: [
-      times(40, (k) => {
-        const kind = k % 8 === 0 ? ADD : UPDATE
-        calcIndexNewData(panel, kind, { point: moveTo(panelPointsMap.main[0].c + move(k), kind) })
-      }),
-      2,
-    ],
-    search: [times(1, () => webChart_CalcIndexData(patterns, panel, true)), 100],
+  const [fullFrame] = await frame()
+  expectCost(`All chart patterns of ${market}, frame`, fullFrame - plainFrame, painting, 0.3)
+  let ticks = 0
+  const tick = () => {
+    const kind = ++ticks % 8 === 0 ? ADD : UPDATE
+    calcIndexNewData(panel, kind, { point: moveTo(panelPointsMap.main[0].c + move(ticks), kind) })
   }
-  for (const [what, [time, most]] of Object.entries(costs)) {
-    console.info(`All chart patterns of ${market}, ${what}: ${time.toFixed(2)} ms (at most ${most})`)
-    expect(time).toBeLessThanOrEqual(most)
-  }
+  const [update] = await costs(computing, [tick], { calls: 40 })
+  expectCost(`All chart patterns of ${market}, tick`, update, computing, 0.3)
+  const [search] = await costs(computing, [() => webChart_CalcIndexData(patterns, panel, true)])
+  expectCost(`All chart patterns of ${market}, search`, search, computing, 20)
 })

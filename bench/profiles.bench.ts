@@ -1,5 +1,5 @@
 /** What a volume profile adds to a frame: a drag repaints it each time. */
-import { afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, test } from 'vitest'
 import { createIndicator, webChart_NewIndexType } from '../h5_chart/webchart/panels/addIndicator'
 import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
@@ -10,7 +10,7 @@ import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/profiles_vrvp'
 import '../h5_chart/webchart/kline/candlesticks'
-import { fastestTime } from './measure'
+import { costs, expectCost, painting } from './measure'
 
 beforeAll(async () => {
   startChartPage(390)
@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 afterEach(clearCharts)
 
-test.each([24, 300, 40_000])('a frame with a visible-range profile of %d rows takes under half a frame', (rows) => {
+test.each([24, 300, 40_000])('a frame with a volume profile of %d rows leaves time for the rest', async (rows) => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = unquietBars(10_000)
   webChart_RedrawPanel(panel)
@@ -30,13 +30,7 @@ test.each([24, 300, 40_000])('a frame with a visible-range profile of %d rows ta
   const price = Array.from({ length: rows }, (_, i) => entry.low + i * step)
   const volume = price.map((_, i) => 1000 + ((i * 7919) % 5000))
   Object.assign(entry, { price, volume, volumeRate: volume.map((size) => size / 6000), step, isNeedRequest: false })
-  const time = fastestTime(
-    () => panel,
-    (each) => {
-      for (let i = 0; i < 20; i++) webChart_RedrawPanel(each)
-    },
-  )
-  console.info(`Frame with a profile of ${rows} rows: ${(time / 20).toFixed(2)} ms (at most 8.33)`)
-  expect(time / 20).toBeLessThan(1000 / 60 / 2)
+  const [frame] = await costs(painting, [() => webChart_RedrawPanel(panel)])
+  expectCost(`Frame with a profile of ${rows} rows`, frame, painting, 1.2)
   dropProfile(profile)
 })

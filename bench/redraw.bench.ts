@@ -4,7 +4,7 @@ import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { drawToolModules } from '../h5_chart/webchart/objects/kinds'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { _drawObjArray, panelPointsMap } from '../h5_chart/webchart/state/engine'
-import type { _PanelParam, DrawObj, Point } from '../h5_chart/webchart/state/records'
+import type { DrawObj, Point } from '../h5_chart/webchart/state/records'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
 import { addPaintedPanel } from '../h5_chart/webchart/testing/paintedPanel'
 import { webChart_KLineType } from '../h5_chart/webchart/vocabulary/enumerations'
@@ -13,7 +13,7 @@ import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLe
 import '../h5_chart/webchart/kline/area'
 import '../h5_chart/webchart/kline/bars'
 import '../h5_chart/webchart/kline/candlesticks'
-import { costRatio, fastestTime } from './measure'
+import { costRatio, costs, expectCost, painting } from './measure'
 
 beforeAll(async () => {
   await document.fonts.ready
@@ -33,32 +33,19 @@ test('a redraw costs the same with 20,000 bars as with 1,000', () => {
   expect(ratio).toBeLessThanOrEqual(1.2)
 })
 
-function medianRedraw(panel: _PanelParam): number {
-  const times = Array.from({ length: 100 }, () => {
-    const start = performance.now()
-    webChart_RedrawPanel(panel)
-    return performance.now() - start
-  })
-  return times.sort((a, b) => a - b)[50]
-}
-
 test.each(Object.entries(webChart_KLineType).filter(([, kind]) => kind <= 4))(
-  'a redraw of %s takes under a quarter of a frame at every zoom level',
-  (name, k_line_type) => {
+  'a redraw of %s leaves time for the rest at every zoom level',
+  async (name, k_line_type) => {
     const panel = addPaintedPanel('main', makeBars(20_000), { ...screen, k_line_type })
-    const times = webchart_rateLevel_range.map(({ wItem, wItemRect }) => {
-      Object.assign(panel, { wItem, wItemRect })
-      return medianRedraw(panel)
+    const frames = webchart_rateLevel_range.map(({ wItem, wItemRect }) => () => {
+      webChart_RedrawPanel(Object.assign(panel, { wItem, wItemRect }))
     })
-    const slowest = Math.max(...times)
-    console.info(
-      `Redraw of ${name}: ${slowest.toFixed(2)} ms at the slowest zoom level, ${times.indexOf(slowest)} (at most 4.17)`,
-    )
-    expect(slowest).toBeLessThan(1000 / 60 / 4)
+    const slowest = Math.max(...(await costs(painting, frames)))
+    expectCost(`Redraw of ${name} at the slowest zoom level`, slowest, painting, 0.6)
   },
 )
 
-test('50 trend lines add at most twice what it costs to stroke them with bare canvas calls', () => {
+test('50 trend lines add at most twice what it costs to stroke them with bare canvas calls', async () => {
   const strokeLine = (ctx: CanvasRenderingContext2D, [from, to]: readonly Point[]) => {
     ctx.strokeStyle = '#0066ca'
     ctx.lineWidth = 2
@@ -84,19 +71,22 @@ test('50 trend lines add at most twice what it costs to stroke them with bare ca
     webChart_RedrawPanel(panel)
     finishPainting()
   }
-  const added = costRatio(redrawWith([...series, ...lines]), redrawWith(series)) - 1
-  const bare =
-    costRatio(() => {
+  const runs = [
+    redrawWith([...series, ...lines]),
+    () => {
       redrawWith(series)()
       for (const { points } of lines) strokeLine(ctx, points)
       finishPainting()
-    }, redrawWith(series)) - 1
-  const ratio = added / bare
+    },
+    redrawWith(series),
+  ]
+  const [all, bare, none] = await costs(painting, runs, { calls: 5 })
+  const ratio = (all - none) / (bare - none)
   console.info(`50 trend lines: ${ratio.toFixed(2)} times the cost of their bare strokes (at most 2)`)
   expect(ratio).toBeLessThanOrEqual(2)
 })
 
-test('a thousand drawings out of sight take no more than a few milliseconds of a redraw', async () => {
+test('a thousand drawings out of sight take a small part of a redraw', async () => {
   await import('../h5_chart/webchart/tools/all')
   const panel = addPaintedPanel('main', makeBars(20_000), { ...screen, stock: { symbolId: 'S' } })
   const bars = panelPointsMap.main
@@ -114,13 +104,10 @@ test('a thousand drawings out of sight take no more than a few milliseconds of a
     const points = places.map(({ t, c }, k) => ({ x: 0, y: 0, t, yPrice: c + 1000 + [0, 0, 10, -10][k] }))
     return Object.assign(createNewDrawingObj(kind, panel), { points, status: 0, value: 'Support' })
   })
-  const redrawWith = (objects: DrawObj[]) =>
-    fastestTime(
-      () => _drawObjArray.splice(0, _drawObjArray.length, ...series, ...objects),
-      () => webChart_RedrawPanel(panel),
-    )
-  redrawWith(drawings)
-  const added = redrawWith(drawings) - redrawWith([])
-  console.info(`1,000 drawings out of sight: ${added.toFixed(2)} ms (at most 4)`)
-  expect(added).toBeLessThan(4)
+  const redrawWith = (objects: DrawObj[]) => () => {
+    _drawObjArray.splice(0, _drawObjArray.length, ...series, ...objects)
+    webChart_RedrawPanel(panel)
+  }
+  const [all, none] = await costs(painting, [redrawWith(drawings), redrawWith([])])
+  expectCost('1,000 drawings out of sight', all - none, painting, 0.5)
 })

@@ -6,7 +6,6 @@ import { restoreChanges } from '../h5_chart/lastChanges'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { clearCharts } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
-import { fastestTime } from './measure'
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -14,9 +13,9 @@ afterEach(() => {
 })
 
 /** What the database gets follows within the same task. */
-async function timeOfSaving(list: readonly SyncRecord[]): Promise<number> {
+async function timeOf(run: () => void): Promise<number> {
   const start = performance.now()
-  storeCharts(list)
+  run()
   for (let turn = 0; turn < 20; turn++) await undefined
   return performance.now() - start
 }
@@ -43,14 +42,13 @@ test('a changed chart beside 50 others takes a small part of writing them all ou
   const others = Array.from({ length: 50 }, (_, i) => chart(`chart ${i}`))
   const changed = chart('changed')
   await storeCharts([changed, ...others])
-  const times: number[] = []
-  for (let save = 0; save < 10; save++) times.push(await timeOfSaving([{ ...changed }, ...others]))
-  const ratio =
-    Math.min(...times) /
-    fastestTime(
-      () => [changed, ...others],
-      (charts) => void JSON.stringify(charts),
-    )
+  const [saving, writing]: number[][] = [[], []]
+  for (let save = 0; save < 10; save++) {
+    const charts = [{ ...changed }, ...others]
+    saving.push(await timeOf(() => storeCharts(charts)))
+    writing.push(await timeOf(() => JSON.stringify(charts)))
+  }
+  const ratio = Math.min(...saving) / Math.min(...writing)
   console.info(`Saving beside 50 charts: ${ratio.toFixed(2)} times the cost of writing them all out (at most 0.2)`)
   expect(ratio).toBeLessThanOrEqual(0.2)
 })

@@ -15,14 +15,14 @@ import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/profiles_vwap'
 import '../h5_chart/webchart/tools/anchored_vwap'
-import { fastestTime } from './measure'
+import { computing, costs, expectCost } from './measure'
 
 beforeAll(() => {
   startChartPage(390)
 })
 afterEach(clearCharts)
 
-test('an anchored VWAP with bands over 10,000 bars', () => {
+test('an anchored VWAP with bands over 10,000 bars', async () => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   const bars = unquietBars(10_000)
   panelPointsMap.main = bars
@@ -30,29 +30,23 @@ test('an anchored VWAP with bands over 10,000 bars', () => {
   const drawing = createNewDrawingObj(T.ANCHORED_VWAP, panel)
   Object.assign(drawing, { points: [{ x: 0, y: 0, t: bars[9999].t }], status: 0 })
   const ctx = document.createElement('canvas').getContext('2d')!
-  const timeOf = (change: () => void) =>
-    fastestTime(
-      () => panel,
-      () => {
-        for (let i = 0; i < 50; i++) {
-          change()
-          drawTools(ctx, drawing, panel)
-        }
-      },
-    ) / 50
-  const anew = timeOf(() => countMergedPage(bars))
-  const tick = timeOf(() => {
-    bars[0] = { ...bars[0], v: bars[0].v + 1 }
-  })
+  const draw = (change: () => void) => () => {
+    change()
+    drawTools(ctx, drawing, panel)
+  }
+  const anewAndTick = [
+    draw(() => countMergedPage(bars)),
+    draw(() => {
+      bars[0] = { ...bars[0], v: bars[0].v + 1 }
+    }),
+  ]
+  const [anew, tick] = await costs(computing, anewAndTick, { calls: 50 })
   expect(drawing.dataRemember.data.res).toHaveLength(1)
-  console.info(
-    `Anchored VWAP over 10,000 bars: ${anew.toFixed(2)} ms (at most 10), a tick ${tick.toFixed(3)} ms (at most 0.1)`,
-  )
-  expect(anew).toBeLessThan(10)
-  expect(tick).toBeLessThan(0.1)
+  expectCost('Anchored VWAP over 10,000 bars', anew, computing, 1.6)
+  expectCost('Anchored VWAP over 10,000 bars, tick', tick, computing, 0.016)
 })
 
-test('the VWAP indicator with bands over 10,000 bars', () => {
+test('the VWAP indicator with bands over 10,000 bars', async () => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   const bars = unquietBars(10_000)
   panelPointsMap.main = bars
@@ -61,19 +55,12 @@ test('the VWAP indicator with bands over 10,000 bars', () => {
   // A long period has the most bars in common.
   indicator.strandOption.periodMode = 6
   webChart_NewIndexType(indicator, panel, true, false)
-  const timeOf = (calls: number, run: () => void) =>
-    fastestTime(
-      () => panel,
-      () => {
-        for (let i = 0; i < calls; i++) run()
-      },
-    ) / calls
-  const anew = timeOf(10, () => webChart_CalcIndexData(indicator, panel, true))
-  const tick = timeOf(100, () => {
+  const calculate = () => webChart_CalcIndexData(indicator, panel, true)
+  const tick = () => {
     bars[0] = { ...bars[0], v: bars[0].v + 1 }
     calcIndexNewData(panel, indexNewDataType.UPDATE, { point: bars[0] })
-  })
-  console.info(`VWAP over 10,000 bars: ${anew.toFixed(2)} ms (at most 10), a tick ${tick.toFixed(3)} ms (at most 0.1)`)
-  expect(anew).toBeLessThan(10)
-  expect(tick).toBeLessThan(0.1)
+  }
+  const [anew, update] = await costs(computing, [calculate, tick], { calls: 50 })
+  expectCost('VWAP over 10,000 bars', anew, computing, 1.6)
+  expectCost('VWAP over 10,000 bars, tick', update, computing, 0.016)
 })
