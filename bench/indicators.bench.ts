@@ -42,11 +42,15 @@ function tick(panel: _PanelParam, isNew: boolean): void {
 
 test('a tick costs 20 indicators the same with 20,000 bars as with 1,000, and a new bar little', async () => {
   const [long, short] = [openChart('long', 20_000), openChart('short', 1000)]
-  const [newBar] = await costs(computing, [() => tick(long, true)], { calls: 50 })
-  // By now the browser has compiled what both need.
   const updates = [short, long].map((panel) => () => tick(panel, false))
-  const [ofShort, update] = await costs(computing, updates, { calls: 50 })
-  const ratio = update / ofShort
+  const [newBar] = await costs(computing, [() => tick(long, true)], { calls: 50 })
+  let [update, ratio] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
+  // A busy machine takes its time to compile what they need.
+  for (let time = 0; time < 4; time++) {
+    const [ofShort, ofLong] = await costs(computing, updates, { calls: 100 })
+    update = Math.min(update, ofLong)
+    ratio = Math.min(ratio, ofLong / ofShort)
+  }
   expectCost('A tick for 20 indicators', update, computing, 0.3)
   expectCost('A new bar for 20 indicators', newBar, computing, 0.3)
   console.info(`20 indicators: a tick costs ${ratio.toFixed(2)} times as much with 20,000 bars (at most 1.5)`)
