@@ -4,7 +4,12 @@ import { type BrowserContextOptions, chromium } from 'playwright'
 export const launchBrowser = () =>
   chromium.launch({
     executablePath: process.env.CHROMIUM_PATH,
-    args: ['--disable-background-networking', '--disable-component-update'],
+    args: [
+      '--disable-background-networking',
+      '--disable-component-update',
+      // A page that is given no addresses would find the services of an open `npm start`.
+      '--host-resolver-rules=MAP *:8790 ~NOTFOUND',
+    ],
   })
 
 export const phone: BrowserContextOptions = {
