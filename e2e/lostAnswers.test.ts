@@ -322,6 +322,33 @@ test('several pages of the app may know of an order: one of them tells', async (
   expect([told, await positions()]).toEqual([[0, 0, 0], 3])
 })
 
+test('the trader hears of a position before he can tap again, though another page stands still in its turn to tell', async () => {
+  const { page } = chart
+  await page.evaluate(() => {
+    const host = Object(window)
+    const { addOrderItem } = host.native
+    host.native.addOrderItem = (payload: string) => {
+      host.wasShut = document.querySelector('.quick-trade.sending') !== null
+      addOrderItem(payload)
+    }
+    const request = indexedDB.open('toldOrders')
+    // The page may not have made it yet.
+    request.onupgradeneeded = () => request.result.createObjectStore('told')
+    request.onsuccess = () => {
+      const table = request.result.transaction('told', 'readwrite').objectStore('told')
+      const goOn = () => {
+        table.get(0).onsuccess = goOn
+      }
+      goOn()
+    }
+  })
+  await chart.tapSeen(buy())
+  await expect.poll(() => told, { timeout: 8000 }).toEqual([0])
+  expect(await page.evaluate(() => Object(window).wasShut)).toBe(true)
+  await expect.poll(() => buy().isEnabled()).toBe(true)
+  expect(await positions()).toBe(1)
+})
+
 test('a second page of the app looks for an order in doubt only until the first one has heard of it', async () => {
   const open = await startApp()
   chart = await open()

@@ -294,6 +294,7 @@ test('the form also serves the trading account: an order can wait there for its 
   await page.locator('.row', { hasText: 'Sell Limit' }).tap()
   await price.fill('9000')
   await chart.tapSeen(submit)
+  await page.getByText('Execution succeeded').waitFor()
   await expect.poll(ordersOnChart).toEqual([
     [0, 0.01, 5],
     [3, 0.01, 1],

@@ -1,7 +1,9 @@
 /**
- * Several pages of the app on one phone send orders on a bad line, stand still and end at any moment. In the end the trader must
- * have heard of each tap once: of the position that it has made, or that there is none.
+ * Several pages of the app on one phone send orders on a bad line, stand still and end at any moment, for one user after the
+ * other. In the end each must have heard of each of his taps, of the position that it has made or that there is none, before he
+ * could tap again: once, unless a page has ended in that very moment.
  */
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../standin/market/chance'
 
@@ -10,11 +12,18 @@ vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: {
 interface Order {
   readonly orderId: number
   readonly accountId: number
+  readonly uid: number
+  readonly openTime: number
   readonly [field: string]: unknown
 }
 
-const accounts = [70, 71]
-const later = <Value>(ms: number, value?: Value) => new Promise<Value>((done) => setTimeout(done, ms, value))
+const users = [7, 8]
+const accountsOf = (uid: number) => [uid * 10, uid * 10 + 1]
+const failureOf = (uid: number) => `none for ${uid}`
+/** Whose code runs. */
+const running = new AsyncLocalStorage<Page>()
+const later = <Value>(ms: number, value?: Value) =>
+  new Promise<Value>((done) => running.exit(() => setTimeout(done, ms, value)))
 const never = new Promise<never>(() => {})
 
 /** The phone with its storage and its database, the trading service, and what the trader has heard. */
@@ -22,9 +31,19 @@ class Scene {
   readonly pages: Page[] = []
   readonly storage = new Map<string, string>()
   readonly positions: Order[] = []
-  taps = 0
-  /** Numbers of positions, and "none" for each order that has failed. */
+  readonly failures: string[] = []
+  /** Numbers of positions, and each failure. */
   readonly told: unknown[] = []
+  uid = users[0]
+  /** Whose turn it is in the database. */
+  private turn?: Page
+  /** So much may he hear twice: a page has ended before it could note what it told, or the database was silent. */
+  repeats = 0
+  /** What must never happen. */
+  readonly faults: unknown[] = []
+  private seen?: Page
+  private seenAt = 0
+  private taps = 0
   private readonly underWay = new Set<number>()
   private marks: string[] = []
   private queue = Promise.resolve()
@@ -32,18 +51,44 @@ class Scene {
 
   constructor(readonly chance: () => number) {}
 
+  /** The trader needs a second to go from one page to another. */
+  mayTap(page: Page): boolean {
+    const mayTap = page === this.seen || Date.now() - this.seenAt > 1000
+    if (mayTap) this.see(page)
+    return mayTap
+  }
+  private see(page: Page): void {
+    this.seen = page
+    this.seenAt = Date.now()
+  }
+
+  tell(page: Page, fate: unknown): void {
+    if (this.turn !== page && this.told.includes(fate)) this.repeats += 1
+    this.told.push(fate)
+    this.see(page)
+    page.unnoted += 1
+  }
+
   happens = (share: number) => !this.isCalm && this.chance() < share
   below = (ms: number) => this.chance() * (this.isCalm ? Math.min(ms, 100) : ms)
 
-  async take(accountId: number, fail: (isRefusal: boolean) => Error): Promise<Order> {
-    expect(this.underWay, 'accounts with an order on its way').not.toContain(accountId)
+  async take(accountId: number, uid: number, fail: (isRefusal: boolean) => Error): Promise<Order> {
+    if (this.underWay.has(accountId)) this.faults.push('two orders on their way')
+    const isUntold = (order: Order) => !this.told.includes(order.orderId)
+    const isOwn = (order: Order) => order.accountId === accountId && order.uid === uid
+    if (this.positions.some((order) => isOwn(order) && isUntold(order)))
+      this.faults.push('tapped again before the word')
     const orderId = ++this.taps
     this.underWay.add(accountId)
     await later(this.below(this.happens(0.2) ? 25_000 : 500))
     this.underWay.delete(accountId)
-    if (this.happens(0.2)) throw fail(false)
-    if (this.happens(0.2)) throw fail(true)
-    const order = { orderId, accountId, symbolId: '5625', orderType: 0, ticket: 1, openTime: Date.now() }
+    const isRefused = this.happens(0.2)
+    if (isRefused || this.happens(0.2)) {
+      this.failures.push(failureOf(uid))
+      await later(this.below(500))
+      throw fail(isRefused)
+    }
+    const order = { orderId, accountId, uid, symbolId: '5625', orderType: 0, ticket: 1, openTime: Date.now() }
     this.positions.push(order)
     await later(this.below(this.happens(0.2) ? 25_000 : 500))
     if (this.happens(0.3)) throw fail(false)
@@ -51,7 +96,8 @@ class Scene {
   }
 
   /** Transactions come one after the other. One whose page ends meanwhile changes nothing. */
-  async open(page: Page) {
+  async open(page: Page, mode: IDBTransactionMode) {
+    await page.awake()
     let release = () => {}
     const before = this.queue
     this.queue = new Promise((done) => {
@@ -60,10 +106,16 @@ class Scene {
     await before
     let changed: string[] | undefined
     const get = async () => {
-      await later(this.below(20))
+      await later(this.below(this.happens(0.2) ? 5000 : 20))
+      if (mode === 'readonly') release()
       await page.awake()
+      if (mode === 'readwrite') this.turn = page
       setTimeout(() => {
-        if (changed && page.isOpen) this.marks = changed
+        if (changed && page.isOpen) {
+          this.marks = changed
+          page.unnoted = 0
+        }
+        if (this.turn === page) this.turn = undefined
         release()
       })
       return page.isOpen ? this.marks : never
@@ -77,22 +129,34 @@ class Scene {
 
 class Page {
   isOpen = true
+  /** So much has it told that the database doesn't know. */
+  unnoted = 0
   private standsUntil = 0
   /** What this page has read or heard of the local storage. */
   readonly storage: Map<string, string>
   private sending?: typeof import('./sending')
   private toldOrders?: typeof import('../stores/toldOrders')
-  private main = { uid: 7, acctId: accounts[0] }
+  private main = { uid: 0, acctId: 0 }
 
   constructor(private readonly scene: Scene) {
     this.storage = new Map(scene.storage)
+    this.signIn(scene.uid)
     scene.pages.push(this)
   }
 
-  /** Nothing reaches a page that stands still. */
-  awake = () => later(Math.max(0, this.standsUntil - Date.now()))
+  end(): void {
+    if (this.isOpen) this.scene.repeats += this.unnoted
+    this.isOpen = false
+  }
+
+  /** Nothing reaches a page that stands still, nor do its timers. */
+  isAwake = () => this.standsUntil <= Date.now()
+  awake = async () => {
+    do await later(Math.max(0, this.standsUntil - Date.now()))
+    while (!this.isAwake())
+  }
   standStill(ms: number): void {
-    this.standsUntil = Date.now() + ms
+    this.standsUntil = Math.max(this.standsUntil, Date.now() + ms)
   }
 
   async start(): Promise<this> {
@@ -102,7 +166,7 @@ class Page {
     vi.resetModules()
     const post = async (_path: string, { param }: { param: Order }) => {
       const fail = (isRefusal: boolean) => new ApiError(isRefusal ? '1' : 'Network Error')
-      const answer = await scene.take(param.accountId, fail).catch((error) => error)
+      const answer = await scene.take(param.accountId, this.main.uid, fail).catch((error) => error)
       await this.awake()
       if (!this.isOpen) return never
       if (answer instanceof Error) throw answer
@@ -124,15 +188,26 @@ class Page {
       for (const page of scene.pages.filter((other) => other !== this)) {
         later(5)
           .then(page.awake)
-          .then(() => page.storage.set(key, text))
+          .then(() => page.storage.set(key, scene.storage.get(key) ?? ''))
       }
     }
     const callNative = (_name: string, { state, data }: { state: number; data: Order }) => {
-      if (this.isOpen) scene.told.push(state === 0 ? data.orderId : 'none')
+      if (scene.happens(0.05)) this.end()
+      if (!this.isOpen) return
+      if (state === 0 && data.uid !== scene.uid) scene.faults.push('told somebody else')
+      scene.tell(this, state === 0 ? data.orderId : failureOf(scene.uid))
+      if (scene.happens(0.05)) this.end()
     }
-    vi.doMock('../../webchart/engine', () => ({ chart_order_list: [] }))
+    // The chart shows an order soon after its opening.
+    const isOnChart = (order: Order) => order.accountId === this.main.acctId && Date.now() - order.openTime > 500
+    vi.doMock('../../webchart/engine', () => ({
+      get chart_order_list() {
+        return scene.positions.filter(isOnChart)
+      },
+    }))
+    vi.doMock('../tables/orders', () => ({ isMarketOrder: () => true }))
     vi.doMock('../../database', () => ({
-      tableIn: () => () => scene.open(this),
+      tableIn: () => (mode: IDBTransactionMode) => scene.open(this, mode),
       answerTo: (request: unknown) => request,
     }))
     vi.doMock('../format/errors', () => ({ messageOf: String }))
@@ -151,24 +226,33 @@ class Page {
     vi.doMock('../stores/replay', () => ({ useReplayStore: () => ({ isReplay: false }) }))
     vi.doMock('../stores/order', () => ({ useOrderStore: () => ({ createdOrder: this.createOrder }) }))
     vi.doMock('../widgets/costlyTap', () => ({ noteNewTrade() {}, readingTime: 500 }))
+    await running.run(this, () => this.load())
+    return this
+  }
+  private async load(): Promise<void> {
     const { createOrder } = await import('../stores/newOrder')
     this.createOrder = () =>
       createOrder({ symbolId: '5625', accountId: this.main.acctId, orderType: 0 }, { lots: 1, priceTime: Date.now() })
     this.toldOrders = await import('../stores/toldOrders')
     this.sending = await import('./sending')
-    return this
   }
   private createOrder = (): Promise<unknown> => never
 
   choose(account: number): void {
     this.main.acctId = account
   }
+  signIn(uid: number): void {
+    Object.assign(this.main, { uid, acctId: accountsOf(uid)[0] })
+  }
 
   async tap(): Promise<void> {
     await this.awake()
     await later(10)
-    if (this.isOpen && this.sending?.maySend())
-      this.toldOrders?.report(this.sending.sendOrder({ orderType: 0 } as never))
+    const { sending, toldOrders } = this
+    running.run(this, () => {
+      if (this.isOpen && this.scene.mayTap(this) && sending?.maySend())
+        toldOrders?.report(sending.sendOrder({ orderType: 0 } as never))
+    })
   }
 }
 
@@ -188,44 +272,70 @@ const errors = {
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 18, 14) })
+  const { setTimeout } = globalThis
+  vi.stubGlobal('setTimeout', (act: (value?: unknown) => void, ms?: number, value?: unknown) => {
+    const page = running.getStore()
+    const run = () => page && running.run(page, act)
+    return setTimeout(() => (!page ? act(value) : page.isAwake() ? run() : page.awake().then(run)), ms)
+  })
 })
 afterEach(() => {
+  vi.unstubAllGlobals()
   vi.useRealTimers()
 })
 
 async function live(seed: number): Promise<Scene> {
   const scene = new Scene(chanceFrom(seed))
-  let pages = await Promise.all([0, 1].map(() => new Page(scene)))
+  let pages = [new Page(scene), new Page(scene)]
   for (const page of pages) await page.start()
+  const signIn = (uid: number) => {
+    scene.uid = uid
+    for (const page of pages) page.signIn(uid)
+  }
+  const replaceEnded = async () => {
+    pages = pages.filter(({ isOpen }) => isOpen)
+    while (pages.length < 2) pages.push(await new Page(scene).start())
+  }
   for (let i = 0; i < 60; i++) {
     await vi.advanceTimersByTimeAsync(100 + scene.below(scene.happens(0.5) ? 500 : 4000))
+    await replaceEnded()
     const page = pages[Math.floor(scene.chance() * pages.length)]
     const act = scene.chance()
-    if (act < 0.1) {
-      page.isOpen = false
-      pages = pages.filter((other) => other !== page)
-      pages.push(await new Page(scene).start())
-    } else if (act < 0.2) page.standStill(scene.below(2500))
-    else if (act < 0.4) page.choose(accounts[Math.floor(scene.chance() * 2)])
+    if (act < 0.05) page.end()
+    else if (act < 0.2) page.choose(accountsOf(scene.uid)[Math.floor(scene.chance() * 2)])
+    else if (act < 0.3) signIn(users[Math.floor(scene.chance() * 2)])
     else page.tap()
+    if (scene.happens(0.1))
+      later(scene.below(500)).then(() => page.standStill(scene.below(scene.happens(0.3) ? 200_000 : 2500)))
   }
   scene.isCalm = true
-  for (const account of [...accounts, ...accounts]) {
-    await vi.advanceTimersByTimeAsync(90_000)
-    for (const page of pages) page.choose(account)
-    pages[0].tap()
+  await replaceEnded()
+  for (const uid of [...users, ...users]) {
+    signIn(uid)
+    for (const account of accountsOf(uid)) {
+      for (const page of pages) page.choose(account)
+      await vi.advanceTimersByTimeAsync(90_000)
+      pages[0].tap()
+    }
   }
   await vi.advanceTimersByTimeAsync(90_000)
   return scene
 }
 
-const seeds = Array.from({ length: 40 }, (_, i) => i + 1)
-test.each(seeds)(
+const first = Number(process.env.SEED) || 1
+const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
+test.each(Array.from({ length: count }, (_, i) => first + i))(
   'the trader hears once of each tap, whatever pages, line and service do: %i',
   async (seed) => {
-    const { told, positions, taps } = await live(seed)
-    const none = Array(taps - positions.length).fill('none')
-    expect([...told].sort()).toEqual([...positions.map(({ orderId }) => orderId), ...none].sort())
+    const { told, repeats, positions, failures, faults } = await live(seed)
+    expect(faults).toEqual([])
+    const all = [...positions.map(({ orderId }) => orderId), ...failures]
+    const twice = [...told]
+    for (const fate of all) {
+      expect(twice, 'told').toContain(fate)
+      twice.splice(twice.indexOf(fate), 1)
+    }
+    expect(twice.length, `told twice: ${twice}`).toBeLessThanOrEqual(repeats)
   },
   60_000,
 )

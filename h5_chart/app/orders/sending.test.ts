@@ -28,7 +28,9 @@ test('an order shuts the buttons of its own account, and only its own user hears
   await expect.poll(isSending).toBe(false)
   // The page may end before he is back.
   expect([told.mock.calls, readDoubts()]).toMatchObject([[], [{ uid: '7' }]])
-  Object.assign(main, { uid: '7', acctId: 71 })
+  Object.assign(main, { uid: '7' })
+  expect([isSending(), told.mock.calls]).toEqual([true, []])
   await expect.poll(() => told.mock.calls).toMatchObject([[{ orderId: 1 }]])
+  await expect.poll(isSending).toBe(false)
   expect(readDoubts()).toEqual([])
 })

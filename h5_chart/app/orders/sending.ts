@@ -16,13 +16,14 @@ import { noteNewTrade, readingTime } from '../widgets/costlyTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
 
-/** Accounts with an order on its way. */
+/** Accounts with an order on its way, or one of which the trader has only just heard. */
 const busy = shallowReactive(new Set<string>())
 /** By account, the kind of an order whose answer takes so long that its button says so. */
 const late = shallowReactive(new Map<string, number>())
 
 /** The last page on this phone may have left one of which nobody knows yet. */
-export const isSending = () => busy.has(accountNow()) || !(isStorageWhole.value || useReplayStore().isReplay)
+export const isSending = () =>
+  busy.has(accountNow()) || isHeldUp(accountNow()) || !(isStorageWhole.value || useReplayStore().isReplay)
 export const lateOrder = () => late.get(accountNow())
 
 /** Asked at the tap: another page of the app may have an order on its way, which this one takes for its own when it comes. */
@@ -43,7 +44,7 @@ async function shut(account: string, orderType: number): Promise<void> {
   late.delete(account)
   // Nobody has seen yet what became of it. On another account nothing has changed.
   if (account === accountNow()) noteNewTrade()
-  setTimeout(() => isHeldUp(account) || busy.delete(account), readingTime)
+  setTimeout(() => busy.delete(account), readingTime)
 }
 
 /** Settles when it is for this page to tell what became of the order. */

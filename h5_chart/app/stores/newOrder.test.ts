@@ -23,6 +23,8 @@ const lost = new ApiError('Network Error', '', 'No answer')
 const send = vi.spyOn(client, 'post')
 const askOpen = vi.spyOn(tradeApi, 'getOrderList')
 const askPast = vi.spyOn(tradeApi, 'getHistoryOrderList')
+// Each order would have one: there is no database.
+vi.spyOn(console, 'warn').mockImplementation(() => {})
 // A database has seconds of its own.
 vi.hoisted(() =>
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {

@@ -31,12 +31,18 @@ interface NewOrder extends OrderWish, Pick<OrderRecord, 'takeProfit' | 'stopLoss
   readonly [field: string]: unknown
 }
 
-/**
- * The orders that this page has sent or looked for, by the time of their sending, each with the account that it holds up: none
- * once it is known what became of it.
- */
-const followed = shallowReactive(new Map<number, string | undefined>())
-export const isHeldUp = (account: string): boolean => [...followed.values()].includes(account)
+/** Whom an order holds up on its account: everybody until it is known what became of it, then its user until he has heard. */
+interface Hold {
+  readonly account: string
+  readonly uid?: string
+}
+
+/** The orders that this page has sent or looked for, by the time of their sending. */
+const followed = shallowReactive(new Map<number, Hold | undefined>())
+export function isHeldUp(account: string): boolean {
+  const user = String(useMainStore().uid)
+  return [...followed.values()].some((hold) => hold?.account === account && (hold.uid ?? user) === user)
+}
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
 
@@ -67,7 +73,7 @@ function complete(told: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecor
   return { ...told, ...sent, ...Object.fromEntries(known) }
 }
 
-/** Settles when this page is to tell what became of the order. Until that is known, no other goes out to its account. */
+/** Settles when this page is to tell what became of the order. Until then, no other goes out to its account. */
 export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
   const { acctId, uid } = useMainStore()
   if (isHeldUp(String(acctId))) throw noAnswer()
@@ -123,7 +129,7 @@ export async function settle(
     let nulls = 0
     await until(isOnShow)
     while (!isKnown) {
-      await hearTold('readonly')
+      await hearTold()
       if (isOver(doubt)) throw toldElsewhere()
       const look = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
@@ -163,7 +169,7 @@ export async function settle(
     } finally {
       isKnown = true
       eventBus.off('order_socket', takePush)
-      followed.set(doubt.sentAt, undefined)
+      followed.set(doubt.sentAt, { account, uid: doubt.uid })
     }
   }
 
@@ -171,10 +177,11 @@ export async function settle(
   // and its clock may be set back.
   const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
   eventBus.on('order_socket', takePush)
-  followed.set(doubt.sentAt, account)
+  followed.set(doubt.sentAt, { account })
   const fate = tellOnce(hear(), doubt)
   /** What was found may have been another order, from the host's own screen. */
   async function hearLate(told: unknown): Promise<void> {
+    followed.set(doubt.sentAt, undefined)
     const late = await answer.catch((error) => error)
     clearInterval(timer)
     if (late && late !== told) report(tellOnce(answer as Promise<OrderRecord>, doubt, true))

@@ -15,15 +15,15 @@ import { dropDoubt, type OrderInDoubt } from './ordersInDoubt'
 const openTold = tableIn('toldOrders', 'told')
 /** Far more than can go out until their time tells them from the next one. */
 const mostTold = 200
-/** ms after which a page goes on without the database: better twice than never. */
-const longestConnecting = 3000
-/** ms. Another page may stand still while it has its turn. */
-const longestTurn = 10_000
+/** ms after which a page goes on without the database: the trader waits for the word. A healthy one answers in a few. */
+const longestTurn = 1000
 
 /** The last taps and orders of which the trader was told on this phone, as far as this page has heard. */
 const told = new Set<string>()
 const tapMark = ({ sentAt }: OrderInDoubt) => String(sentAt)
 const orderMark = (account: number | string, { orderId }: OrderRecord) => `${account} ${orderId}`
+/** Of a tap that has failed, beside its own. */
+const failureMark = ({ sentAt }: OrderInDoubt) => `${sentAt} failed`
 export const isOver = (doubt: OrderInDoubt): boolean => told.has(tapMark(doubt))
 export const isTold = (account: number | string, order: OrderRecord): boolean => told.has(orderMark(account, order))
 
@@ -33,22 +33,20 @@ export async function until(holds: () => boolean): Promise<void> {
   if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
 }
 
-const within = <Answer>(ms: number, answer: Promise<Answer>) => Promise.race([answer, pause(ms)]).catch(() => undefined)
+const soon = <Answer>(answer: Promise<Answer>) => Promise.race([answer, pause(longestTurn)]).catch(() => undefined)
 
 /** Hears what all pages have told. Whoever wants to add to it has his turn until he waits for something else. */
-export async function hearTold(mode: IDBTransactionMode): Promise<IDBObjectStore | undefined> {
-  const table = await within(longestConnecting, openTold(mode))
-  if (!table) return undefined
-  const answer = answerTo<string[] | undefined>(table.get(0)).then((marks = []) => {
-    for (const mark of marks) told.add(mark)
-    return table
-  })
+async function takeTurn(mode: IDBTransactionMode): Promise<IDBObjectStore> {
+  const table = await openTold(mode)
+  const answer = answerTo<string[] | undefined>(table.get(0))
   // Nobody waits for a page that only reads.
   if (mode === 'readonly') table.transaction.commit?.()
-  return within(longestTurn, answer)
+  for (const mark of (await answer) ?? []) told.add(mark)
+  return table
 }
+export const hearTold = (): Promise<unknown> => soon(takeTurn('readonly'))
 // Connects before there is something to tell.
-hearTold('readonly')
+hearTold()
 
 /**
  * Settles like `outcome` when its user is there to be told, not the next one of the phone, and nobody else has told him. What
@@ -60,21 +58,24 @@ export async function tellOnce(
   isLateAnswer = false,
 ): Promise<OrderRecord> {
   const main = useMainStore()
-  const { accountId } = doubt.order
+  const isThere = () => String(main.uid) === doubt.uid
   const order = await outcome.catch(() => undefined)
-  await until(() => String(main.uid) === doubt.uid)
-  const table = await hearTold('readwrite')
-  dropDoubt(doubt)
-  if ((order && isTold(accountId, order)) || (isOver(doubt) && !isLateAnswer)) throw toldElsewhere()
-  // The trader is told in the same go. If the page ends right then, the database forgets this, and the next one tells him.
-  told.add(tapMark(doubt))
-  if (order) told.add(orderMark(accountId, order))
-  try {
-    table?.put([...told].slice(-mostTold), 0)
-  } catch (error) {
-    // Whatever the database does, a position is none that has failed.
-    console.warn('Other pages of the app may tell of this order, too', error)
-  }
+  const fate = order ? orderMark(doubt.order.accountId, order) : failureMark(doubt)
+  let turn: Promise<IDBObjectStore>
+  do {
+    await until(isThere)
+    turn = takeTurn('readwrite')
+    await soon(turn)
+  } while (!isThere())
+  // Behind the word: if the page ends right then, the next one tells him. Better twice than never.
+  setTimeout(() => dropDoubt(doubt))
+  if (told.has(fate) || (isOver(doubt) && !isLateAnswer)) throw toldElsewhere()
+  const news = [tapMark(doubt), fate]
+  for (const mark of news) told.add(mark)
+  // The trader is told in the same go, or has been by the time that a slow database gives this page its turn.
+  turn
+    .then((table) => table.put([...told, ...news].slice(-mostTold), 0))
+    .catch((error) => console.warn('Other pages of the app may tell of this order, too', error))
   return outcome
 }
 
