@@ -92,7 +92,7 @@ async function tryAgain(symbolId: string): Promise<void> {
   await retry.tap()
 }
 
-test('a period and a time chosen before the symbol has answered are shown once it has', async () => {
+test('a period, an adjustment and a time chosen before the symbol has answered are shown once it has', async () => {
   const time = standin.clock.now() - 86_400_000
   const ways = {
     opened: () => chart.openSymbol(yen),
@@ -110,6 +110,7 @@ test('a period and a time chosen before the symbol has answered are shown once i
     const asked = chart.awaitedAnswers(/postOrvKline/)
     await change()
     await chart.choosePeriod('M5')
+    await chart.emit('changeAdjustment', 1)
     await chart.emit('kLineJump', time)
     await chart.page.waitForTimeout(300)
     expect(asked.size, way).toBe(0)
@@ -118,6 +119,7 @@ test('a period and a time chosen before the symbol has answered are shown once i
     const market = chart.marketBars(0, 5, 1000, await shownSymbol())
     expect(market, way).toContainEqual((await chart.bars())[200])
     expect(Math.abs((await chart.middleTime()) - time), way).toBeLessThan(3_600_000)
+    expect(await chart.page.evaluate(() => Object(window).webChartPanelArray[0].adjustment), way).toBe(1)
   }
   expect(await shownSymbol()).toBe(bitcoin)
 })
@@ -127,6 +129,11 @@ test('a time chosen before the first answer about a symbol is shown, though that
   const retry = chart.page.getByText('Please try again')
   const failures: readonly [string, (route: Route) => Promise<void>, () => unknown][] = [
     [yen, (route) => route.abort(), () => 'is asked for again by the page'],
+    [
+      gold,
+      (route) => route.fulfill({ json: { code: '0', data: { tradeSessions: '{' } } }),
+      () => 'is damaged, and asked for again',
+    ],
     [bitcoin, (route) => route.fulfill({ json: { code: '1' } }), () => retry.tap()],
   ]
   for (const [symbolId, fail, tryOnceMore] of failures) {

@@ -50,12 +50,14 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
   }
 
   function changeAdjustment(adjustment: number): void {
+    const { isReplay } = useReplayStore()
     // The chart may still be one of the symbol before, whose prices stay as they are.
     unlessFailed(variety.giveWithTerms(), () => {
       changePanel(currentPanel(), { adjustment }, false)
-      if (useReplayStore().isReplay) replayReloadData()
-      else unlessFailed(clearDataLoadNew(true))
+      if (isReplay) replayReloadData()
     })
+    // Asks after that, unless a time is chosen meanwhile.
+    if (!isReplay) unlessFailed(clearDataLoadNew(true))
   }
 
   /** Asks for symbol and bars once more, after something failed. */

@@ -2,7 +2,7 @@
  * The contract terms of the live symbol. Whoever needs them waits until they come, whichever question brings them: one that fails
  * ends no wait. Terms that were lost, or came empty, are asked for again.
  */
-import { type ApiError, leavesOpen } from '../net/client'
+import { type ApiError, leavesOpen, noAnswer } from '../net/client'
 import { pauseBefore } from '../net/questions'
 import type { Stock } from '../records'
 
@@ -67,13 +67,19 @@ async function askUntilKnown(question: Question, signal: AbortSignal): Promise<v
 }
 
 /** Both tell whether there is nothing more to ask. */
-function hear({ take, catchUp }: Question, terms: Stock | undefined): boolean {
+function hear(question: Question, terms: Stock | undefined): boolean {
   const endWait = bring
+  try {
+    if (endWait || terms) question.take(terms)
+  } catch (error) {
+    // A damaged answer counts as none.
+    console.error(error)
+    return hearFailure(question, noAnswer())
+  }
   bring = undefined
   hasFailed = false
-  if (endWait || terms) take(terms)
   if (endWait) endWait(terms)
-  else if (terms) catchUp()
+  else if (terms) question.catchUp()
   return Boolean(terms)
 }
 
