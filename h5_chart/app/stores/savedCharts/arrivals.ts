@@ -28,9 +28,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
 
   /** Joins charts with those that are here. True when there is something here that has to go up. */
   function take(source: Source, all: readonly SyncRecord[]): boolean {
-    // A device that hasn't heard of a deletion brings back the very version that was deleted.
     const { isDeletedHere } = served()
-    for (const record of all.filter(isDeletedHere)) dropChart(record)
     const others = all.filter((record) => !isDeletedHere(record))
     const own = new Map(charts().map((record) => [record.name, record]))
     const joined = others.map((other): Joined => {
@@ -38,9 +36,11 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
       return here ? joinCharts(here, other, served().get(other.name)) : { record: other, common: other.updateTime }
     })
     const news = joined.filter(({ record }) => own.get(record.name) !== record)
-    // Another device sends its charts up right after it has told of them. What isn't new here may come from another page on this
-    // device, which may end before it has sent them.
-    const atServer = { server: joined, device: news, page: [] }[source]
+    const isLess = ({ record }: Joined, i: number) => record.updateTime !== others[i].updateTime
+    // Another device sends its charts up right after it has told of them, also over a newer version. What is the same here may come
+    // from another page on this device, which may end before it has sent them.
+    const told = joined.filter((each, i) => news.includes(each) || isLess(each, i))
+    const atServer = { server: joined, device: told, page: [] }[source]
     served().note(atServer.map(({ record, common }) => [record.name, { updateTime: common }]))
     if (news.length > 0) {
       for (const { record } of news) {
@@ -49,7 +49,9 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
       }
       setCharts(newestFirst([...own.values()]))
     }
-    return joined.some(({ record }, i) => record.updateTime !== others[i].updateTime)
+    // A device that hasn't heard of a deletion brings back the very version that was deleted.
+    for (const record of all.filter((other) => !others.includes(other))) dropChart(record)
+    return joined.some(isLess)
   }
 
   /** `known` is what `served` told when the list was asked for. Of a chart about which it tells otherwise now, the list is too old. */

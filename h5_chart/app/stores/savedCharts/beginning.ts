@@ -81,14 +81,19 @@ function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] 
   )
 }
 
+/** All devices that put the one to the other give the same time, and a chart that comes in the same moment has another one. */
+function timeToCome(own: SyncRecord, { name, updateTime }: SyncRecord): number {
+  const ownPart = [...name].reduce((sum, letter) => (31 * sum + letter.charCodeAt(0)) % 1000, 0)
+  return Math.max(...[own.updateTime, updateTime].map((time) => Number(time) || 0)) + 1 + ownPart / 1000
+}
+
 /**
  * What its user has made on a chart that was begun, as a version of his own one. That becomes one of the symbol for which the other was
  * begun, but not of one that was only glanced at there.
  */
 function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
   const { since, forgotten } = timesOf(own)
-  // All devices that put the one to the other give the same time.
-  const came = cameAt(own, begun.name) ?? 1 + Math.max(...[own, begun].map(({ updateTime }) => Number(updateTime) || 0))
+  const came = cameAt(own, begun.name) ?? timeToCome(own, begun)
   const known = timesOf(begun).things
   const objects = objectsOf(begun)
   const drawList = withoutTwins(onPanel([...objects.values()], own.name, begun.name), own)

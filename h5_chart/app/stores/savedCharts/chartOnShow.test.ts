@@ -9,6 +9,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
 import { useMainStore } from '../main'
+import { chartAlong, withTimes } from './changeTimes'
 import { readStoredCharts } from './storage'
 
 vi.mock('../../host/kit', { spy: true })
@@ -218,4 +219,15 @@ test('sharing that fails is taken back everywhere, with its link: the server may
   expect(await share(true, true)).toEqual([false, '', false])
   expect(await share(true, false)).toEqual([true, 'address', true])
   expect(await share(false, true)).toEqual([true, 'address', true])
+})
+
+test('a chart is deleted as its user saw it, though it has gone along to another one while he was asked', async () => {
+  changeWidth(3)
+  await vi.advanceTimersByTimeAsync(1000)
+  const chart = useChartStore()
+  const [seen] = chart.panelList
+  const things = new Map([[chartAlong(seen.name), [1, 0] as const]])
+  chart.panelList = [withTimes({ ...seen, name: 'other' }, { since: 0, things, forgotten: 0 })]
+  await chart.deleteChart(seen.name, seen)
+  expect(chart.panelList).toEqual([])
 })

@@ -206,8 +206,9 @@ export function useChartOnShow(
       userCharts.changeChart(record, { drawList }, [...known.keys()])
       return
     }
-    if (shownVersion.value?.name === name) keptVersion.value = shownVersion.value
-    await exchange.deleteEverywhere(name)
+    const left = record?.name ?? name
+    if (shownVersion.value?.name === left) keptVersion.value = shownVersion.value
+    await exchange.deleteEverywhere(left)
   }
 
   return {

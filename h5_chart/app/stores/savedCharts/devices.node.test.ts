@@ -5,7 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
-import { joinAllBegun } from './beginning'
+import { joinAllBegun, withoutDeleted } from './beginning'
 import { changedChart, laterThan, nextVersion, objectsOf, sharing, symbol } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
@@ -765,4 +765,72 @@ test('on a new push connection, a device tells again what it has told within the
     push.mockRestore()
     await vi.advanceTimersByTimeAsync(5 * minute)
   }
+})
+
+/** A chart that was begun for gold, with one line. */
+const begun = (name: string) => {
+  const panelInfo = { stock: { symbolId: symbols[0] }, begunFor: symbols[0] } as SyncRecord['panelInfo']
+  const line = { name: `line ${name}`, belong: name, symbolId: symbols[0] } as SyncRecord['drawList'][0]
+  return { panelInfo, drawList: [line] }
+}
+
+test('who deletes a chart deletes what had come along to it, though a tablet that slept brings it back', async () => {
+  const service = new Service(chances(1))
+  const pages = [new Page(service, 0), new Page(service, 0)]
+  const [phone, tablet] = pages
+  const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
+  for (const page of pages) Object.assign(page.start(), { isCalm: true })
+  phone.save('B', begun('B'), ['line B'])
+  await pause()
+  Object.assign(tablet, { isAsleep: true, connection: 0 })
+  const other = changedChart(undefined, { ...begun('A'), name: 'A', updateTime: 100, sync: true } as SyncRecord, [
+    'line A',
+  ])
+  service.charts.set('A', other)
+  phone.hear(copy(other))
+  await pause()
+  expect(phone.charts.map(({ name, drawList }) => [name, drawList.length])).toEqual([['A', 2]])
+  phone.remove('A')
+  await pause()
+  Object.assign(tablet, { isAsleep: false, connection: 2 })
+  tablet.reconnect()
+  await pause()
+  expect([phone.charts, tablet.charts, [...service.charts]]).toEqual([[], [], []])
+})
+
+test('of two charts that two devices have put to a third one at the same moment, each can be deleted for itself', () => {
+  const [own, ...others] = ['A', 'B', 'C'].map((name) =>
+    changedChart(undefined, { ...begun(name), name, updateTime: 100 } as SyncRecord, [`line ${name}`]),
+  )
+  const known = { isServed: () => true, isLeaving: () => false, ownFor: ownChartFor }
+  const [[first], [second]] = others.map((other) => joinAllBegun([own, other], known))
+  const whole = joinCharts(first, second).record
+  const left = withoutDeleted(whole, 'B', 100).drawList.map(({ name }) => name)
+  expect(left.sort()).toEqual(['line A', 'line C'])
+})
+
+test('the server keeps the newest version, though another device’s older one arrives there after it', async () => {
+  const service = new Service(chances(1))
+  const phone = Object.assign(new Page(service, 0).start(), { isCalm: true })
+  phone.save('A', begun('A'), ['line A'])
+  await vi.advanceTimersByTimeAsync(5000)
+  const [older] = phone.charts
+  phone.save('A', { ...begun('A'), drawList: [] }, ['line A'])
+  await vi.advanceTimersByTimeAsync(5000)
+  service.charts.set('A', copy(older))
+  phone.hear(copy(older))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(service.charts.get('A')?.drawList).toEqual([])
+})
+
+test('a chart that can’t be deleted goes up with what was drawn on it right before', async () => {
+  const service = new Service(chances(1))
+  const phone = Object.assign(new Page(service, 0).start(), { isCalm: true })
+  vi.spyOn(service, 'remove').mockImplementationOnce(() => {
+    throw new Error('Refused')
+  })
+  phone.save('A', begun('A'), ['line A'])
+  phone.remove('A')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([phone.charts.length, service.charts.size]).toEqual([1, 1])
 })

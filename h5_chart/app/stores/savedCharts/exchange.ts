@@ -11,6 +11,7 @@ import type { quotesApi } from '../../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
+import { chartWith } from './beginning'
 import { changedAt, sharing } from './changeTimes'
 import { nothingAlike, type ServedCharts } from './servedCharts'
 import { readableCharts } from './storage'
@@ -263,11 +264,21 @@ export function useExchange(around: Surroundings) {
     if (own.hasServer && !find(name)) push({ name, sync: false, updateTime: record?.updateTime })
   }
 
+  async function deleteForUser(name: string): Promise<void> {
+    try {
+      await deleteEverywhere(name)
+    } catch (error) {
+      // It stays, with what its user has changed right before.
+      sendChanges()
+      throw error
+    }
+  }
+
   /** The server still has a chart that nobody misses: it has gone along to another one, or its user has deleted it before. */
   function dropChart(record: SyncRecord): void {
     const { name } = record
     // Whoever hears of that other one has it go along there, too.
-    const dropped = talk.served.isAlong(name) ? closeChart(name) : deleteEverywhere(name, record)
+    const dropped = chartWith(name, charts()) ? closeChart(name) : deleteEverywhere(name, record)
     dropped.catch(() => {})
   }
 
@@ -276,7 +287,7 @@ export function useExchange(around: Surroundings) {
    * as they were: these are deleted. Others have more on them by now.
    */
   function sendJoined(before: readonly SyncRecord[]): void {
-    for (const record of before) if (!find(record.name)) talk.served.noteAlong(record)
+    for (const record of before) if (!find(record.name)) talk.served.noteDeleted(record)
     sendChanges().then(learnCharts)
   }
 
@@ -293,7 +304,7 @@ export function useExchange(around: Surroundings) {
     learnCharts,
     takeSync,
     switchSync,
-    deleteEverywhere,
+    deleteEverywhere: deleteForUser,
     isLeaving: (name: string) => leaving.has(name),
     bringsSymbol: arrivals.bringsSymbol,
     sendJoined,

@@ -13,8 +13,6 @@ export interface ServedChart {
   readonly isDeleted?: boolean
   /** The `versionId` that its user has deleted on this device. */
   readonly deletedHere?: number
-  /** It has gone along to another chart: nobody has deleted what was on it. */
-  readonly isAlong?: boolean
 }
 
 /** The server may have heard of a chart, but of nothing on it that is here. No version is earlier. */
@@ -50,8 +48,6 @@ export function servedIn(read: () => ServedList, write: (list: ServedList) => vo
     },
     note,
     noteDeleted: (record: SyncRecord) => note([[record.name, deletedHere(versionId(record))]]),
-    noteAlong: (record: SyncRecord) => note([[record.name, { ...deletedHere(versionId(record)), isAlong: true }]]),
-    isAlong: (name: string) => Boolean(read()[name]?.isAlong),
     /** Here or elsewhere. `seen` is the `updateTime` that it had there: a change that is later is none of what was deleted. */
     noteDeletion(name: string, seen: number): void {
       const known = read()[name]
