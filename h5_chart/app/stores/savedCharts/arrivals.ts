@@ -79,10 +79,12 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     const before = charts()
     // Noted also when the chart isn't here: a list that is on its way may still have it.
     served().noteDeletion(name, seen || Number.POSITIVE_INFINITY)
+    // What has come along to it here since both sides had the same wasn't seen there either.
+    const known = served().all()[name]?.updateTime
     const isGone = (record: SyncRecord) => record.name === name && served().isDeleted(name, record)
     const left = before
       .filter((record) => !isGone(record))
-      .map((record) => (seen ? withoutDeleted(record, name, seen) : record))
+      .map((record) => (seen ? withoutDeleted(record, name, (record.name === name && known) || seen) : record))
     const own = left.findIndex((record) => record.name === name)
     if (own >= 0) {
       left[own] = withoutSharing(left[own])

@@ -834,3 +834,17 @@ test('a chart that can’t be deleted goes up with what was drawn on it right be
   await vi.advanceTimersByTimeAsync(5000)
   expect([phone.charts.length, service.charts.size]).toEqual([1, 1])
 })
+
+test('two charts that have just become one are gone when their user deletes them, though this device has not sent that one yet', async () => {
+  const service = new Service(chances(1))
+  const tablet = Object.assign(new Page(service, 0).start(), { isCalm: true })
+  tablet.save('B', begun('B'), ['line B'])
+  const [{ updateTime }] = tablet.charts
+  await vi.advanceTimersByTimeAsync(5000)
+  const other = { ...begun('A'), name: 'A', updateTime: 100, sync: true } as SyncRecord
+  tablet.hear(changedChart(undefined, other, ['line A']))
+  tablet.hear({ name: 'A', sync: false, updateTime: Date.now() + 1 } as PushedChart)
+  tablet.hear({ name: 'B', sync: false, updateTime } as PushedChart)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(tablet.charts.flatMap(({ drawList }) => drawList)).toEqual([])
+})
