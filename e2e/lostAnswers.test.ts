@@ -327,9 +327,14 @@ test('the trader hears of a position before he can tap again, though another pag
   await page.evaluate(() => {
     const host = Object(window)
     const { addOrderItem } = host.native
+    const isShut = () => document.querySelector('.buy button:disabled, .buy button[aria-disabled]') !== null
     host.native.addOrderItem = (payload: string) => {
-      host.wasShut = document.querySelector('.quick-trade.sending') !== null
-      addOrderItem(payload)
+      host.wasShut = isShut()
+      // Nor has he read it by then.
+      setTimeout(() => {
+        host.wasShut &&= isShut()
+        addOrderItem(payload)
+      }, 200)
     }
     const request = indexedDB.open('toldOrders')
     // The page may not have made it yet.
@@ -342,11 +347,28 @@ test('the trader hears of a position before he can tap again, though another pag
       goOn()
     }
   })
+  const hasReadIt = async (count: number) => {
+    await expect.poll(() => told, { timeout: 8000 }).toEqual(Array(count).fill(0))
+    expect(await page.evaluate(() => Object(window).wasShut)).toBe(true)
+    await expect.poll(() => buy().isEnabled()).toBe(true)
+    expect(await positions()).toBe(count)
+  }
   await chart.tapSeen(buy())
-  await expect.poll(() => told, { timeout: 8000 }).toEqual([0])
-  expect(await page.evaluate(() => Object(window).wasShut)).toBe(true)
+  await hasReadIt(1)
+
+  // Meanwhile somebody else has the phone, and looks at the same account.
+  const beUser = (uid?: number | string) =>
+    page.evaluate((uid) => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      $pinia._s.get('main').uid = uid
+    }, uid)
+  standin.control.delay({ path: 'POST /trade/order', ms: 500, times: 1 })
+  await chart.tapSeen(buy())
+  await beUser('8')
   await expect.poll(() => buy().isEnabled()).toBe(true)
-  expect(await positions()).toBe(1)
+  expect([told, await positions()]).toEqual([[0], 2])
+  await beUser(trader.user?.uid)
+  await hasReadIt(2)
 })
 
 test('a second page of the app looks for an order in doubt only until the first one has heard of it', async () => {
@@ -415,7 +437,7 @@ test('a chart opens without the terms of its symbol when they come empty, and tr
 test('a price from an undo step, a saved chart, another account or from before a replay is none', async () => {
   const { page } = chart
   const prices = () => page.locator('.quick-trade .side .num').allInnerTexts()
-  const isLive = () => expect.poll(prices).not.toContain('---')
+  const isLive = () => expect.poll(prices).toEqual([expect.stringMatching(/\d/), expect.stringMatching(/\d/)])
   const go = async (way: 'cancel' | 'redo') => {
     const name = await chart.panelName()
     await page.evaluate(([step, panel]) => Object(window).webchart_history_center[step](panel), [way, name])

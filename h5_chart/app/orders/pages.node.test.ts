@@ -245,6 +245,8 @@ class Page {
     Object.assign(this.main, { uid, acctId: accountsOf(uid)[0] })
   }
 
+  isShut = () => this.sending?.isSending()
+
   async tap(): Promise<void> {
     await this.awake()
     await later(10)
@@ -310,11 +312,14 @@ async function live(seed: number): Promise<Scene> {
   }
   scene.isCalm = true
   await replaceEnded()
+  // Until the last one that stands still has woken.
+  await vi.advanceTimersByTimeAsync(200_000)
   for (const uid of [...users, ...users]) {
     signIn(uid)
     for (const account of accountsOf(uid)) {
       for (const page of pages) page.choose(account)
       await vi.advanceTimersByTimeAsync(90_000)
+      if (pages.some((page) => page.isShut())) scene.faults.push('shut for good')
       pages[0].tap()
     }
   }

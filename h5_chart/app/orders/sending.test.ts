@@ -31,6 +31,6 @@ test('an order shuts the buttons of its own account, and only its own user hears
   Object.assign(main, { uid: '7' })
   expect([isSending(), told.mock.calls]).toEqual([true, []])
   await expect.poll(() => told.mock.calls).toMatchObject([[{ orderId: 1 }]])
-  await expect.poll(isSending).toBe(false)
-  expect(readDoubts()).toEqual([])
+  expect(isSending()).toBe(false)
+  await expect.poll(readDoubts).toEqual([])
 })

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiError, noAnswer } from '../net/client'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'
-import { tellOnce } from './toldOrders'
+import { report, tellOnce } from './toldOrders'
 
 beforeEach(() => {
   setActivePinia(createPinia())
@@ -40,4 +40,13 @@ test('a late answer is told when it says more than what was told for the tap', a
   const other = startOrder()
   await tellOnce(Promise.resolve(other.order), other.doubt)
   await expect(tellOnce(Promise.reject(refusal), other.doubt, true)).rejects.toBe(refusal)
+})
+
+test('a host that fails at the word about a position isn’t told that the order has failed', async () => {
+  const addOrderItem = vi.fn(() => {
+    throw new Error('Java exception was raised during method invocation')
+  })
+  Object.assign(window, { native: { addOrderItem } })
+  await expect(report(Promise.resolve(startOrder().order))).rejects.toThrow('Java')
+  expect(addOrderItem).toHaveBeenCalledOnce()
 })

@@ -83,13 +83,11 @@ const outcomes = { placed: 0, refused: 1 }
 
 /** The host tells the trader, in the look of its own order screens. */
 export async function report(order: Promise<OrderRecord>): Promise<void> {
-  try {
-    const data = await order
-    callNative('addOrderItem', { state: outcomes.placed, data })
-  } catch (error) {
-    if (isCancelled(error)) return
+  const news = await order.then(
+    (data) => ({ state: outcomes.placed, data }),
     // An error's message isn't among the fields that travel as JSON.
-    const message = messageOf(error)
-    callNative('addOrderItem', { state: outcomes.refused, data: { ...Object(error), message } })
-  }
+    (error) =>
+      !isCancelled(error) && { state: outcomes.refused, data: { ...Object(error), message: messageOf(error) } },
+  )
+  if (news) callNative('addOrderItem', news)
 }
