@@ -11,7 +11,6 @@ import type { quotesApi } from '../../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
-import { chartWith } from './beginning'
 import { changedAt, sharing } from './changeTimes'
 import { nothingAlike, type ServedCharts } from './servedCharts'
 import { readableCharts } from './storage'
@@ -243,18 +242,13 @@ export function useExchange(around: Surroundings) {
     takeSync(enabled === 1)
   }
 
-  /** After a sign-out, the request would be the next user's. The chart is deleted once its own user is back. */
-  async function closeChart(name: string): Promise<void> {
-    const own = talk
-    if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
-  }
-
-  /** Deletes a chart as its user has seen it. Fails as the server does. */
-  async function deleteEverywhere(name: string, record = find(name)): Promise<void> {
+  /** `record` is what its user has deleted: that also goes from the chart to which it may have gone along. */
+  async function deleteEverywhere(name: string, record?: SyncRecord): Promise<void> {
     const own = talk
     leaving.add(name)
     try {
-      await closeChart(name)
+      // After a sign-out, the request would be the next user's. The chart is deleted once its own user is back.
+      if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
       if (record) own.served.noteDeleted(record)
     } finally {
       leaving.delete(name)
@@ -264,9 +258,10 @@ export function useExchange(around: Surroundings) {
     if (own.hasServer && !find(name)) push({ name, sync: false, updateTime: record?.updateTime })
   }
 
+  /** Fails as the server does. */
   async function deleteForUser(name: string): Promise<void> {
     try {
-      await deleteEverywhere(name)
+      await deleteEverywhere(name, find(name))
     } catch (error) {
       // It stays, with what its user has changed right before.
       sendChanges()
@@ -275,11 +270,8 @@ export function useExchange(around: Surroundings) {
   }
 
   /** The server still has a chart that nobody misses: it has gone along to another one, or its user has deleted it before. */
-  function dropChart(record: SyncRecord): void {
-    const { name } = record
-    // Whoever hears of that other one has it go along there, too.
-    const dropped = chartWith(name, charts()) ? closeChart(name) : deleteEverywhere(name, record)
-    dropped.catch(() => {})
+  function dropChart({ name }: SyncRecord): void {
+    deleteEverywhere(name).catch(() => {})
   }
 
   /**
