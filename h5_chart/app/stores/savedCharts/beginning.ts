@@ -81,10 +81,10 @@ function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] 
   )
 }
 
-/** All devices that put the one to the other give the same time, and a chart that comes in the same moment has another one. */
+/** All devices that put the one to the other give the same time. Two charts that come in the same ms have other fractions of it. */
 function timeToCome(own: SyncRecord, { name, updateTime }: SyncRecord): number {
-  const ownPart = [...name].reduce((sum, letter) => (31 * sum + letter.charCodeAt(0)) % 1000, 0)
-  return Math.max(...[own.updateTime, updateTime].map((time) => Number(time) || 0)) + 1 + ownPart / 1000
+  const fraction = [...name].reduce((sum, letter) => (31 * sum + letter.charCodeAt(0)) % 1000, 0) / 1000
+  return Math.max(...[own.updateTime, updateTime].map((time) => Number(time) || 0)) + 1 + fraction
 }
 
 /**
