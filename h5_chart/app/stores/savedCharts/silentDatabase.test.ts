@@ -17,15 +17,18 @@ const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 function silenceDatabase(): () => void {
   const { getAllKeys } = IDBObjectStore.prototype
   const answers: (() => void)[] = []
+  let isSilent = true
   const silence = vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementation(function (this: IDBObjectStore) {
     const request = getAllKeys.call(this)
     request.addEventListener('success', (event) => {
+      if (!isSilent) return
       event.stopImmediatePropagation()
       answers.push(() => request.onsuccess?.(event))
     })
     return request
   })
   return () => {
+    isSilent = false
     silence.mockRestore()
     for (const answer of answers) answer()
   }

@@ -32,7 +32,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const awaitsOlderCharts = ref(false)
   /** Newest first. Raw records: they hold hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
-  /** Settles once all charts on this device are there, or can't be read. */
+  /** Settles once all charts on this device are there, or can't be read, or nobody has to wait for them. */
   let olderCharts = Promise.resolve()
   let isTold = false
 
@@ -95,14 +95,15 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   async function loadUserCharts(): Promise<void> {
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : ''
-    const isNewPhone = isFirstStart && chartsOf.value === undefined
     if (chartsOf.value !== user) {
+      const isNewPhone = isFirstStart && chartsOf.value === undefined
       chartsOf.value = user
       exchange.changeUser()
       panelList.value = loadNearCharts(user)
-      olderCharts = addOlderCharts(user)
+      const older = addOlderCharts(user)
+      olderCharts = isNewPhone ? Promise.resolve() : older
     }
-    if (!isNewPhone) await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
+    await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
     // Whoever has signed in meanwhile has charts of their own.
     if (chartsOf.value !== user) await loadUserCharts()
   }
