@@ -612,7 +612,11 @@ const meetings: Readonly<Record<string, [before: (phone: Page, i: number) => voi
     'has the same indicators, and has drawn on one of them': [
       (phone, i) => {
         const indicator = (name: string, type: number, panel = `below ${name}${i}`) => ({
-          ...{ name: `${name}${i}`, type, symbolId: '', draw_where: panel, y_control: panel },
+          name: `${name}${i}`,
+          type,
+          symbolId: '',
+          draw_where: panel,
+          y_control: panel,
         })
         phone.draw(indicator('ma', 200, phone.shown?.name), indicator('macd', 201), indicator('rsi', 202))
         // The same one in another place is another one.
