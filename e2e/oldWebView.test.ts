@@ -52,6 +52,9 @@ test.runIf(runsHere)('in Chromium 69, one tap buys, and a long sheet opens, scro
   const query = { accountId: trader.account!.id, orderStatus: 2 }
   const orders = async () => (await call(standin, trader, 'GET /trade/order/list', query)).data.length
   const before = await orders()
+  await placeOf('.buy > button')
+  // What costs money counts once the trader has had the time to see it.
+  await new Promise((seen) => setTimeout(seen, 700))
   await tap('.buy > button')
   await expect.poll(orders).toBe(before + 1)
 
