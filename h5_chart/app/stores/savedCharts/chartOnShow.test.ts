@@ -227,7 +227,9 @@ test('a chart is deleted as its user saw it, though it has gone along to another
   const chart = useChartStore()
   const [seen] = chart.panelList
   const things = new Map([[chartAlong(seen.name), [1, 0] as const]])
-  chart.panelList = [withTimes({ ...seen, name: 'other' }, { since: 0, things, forgotten: 0 })]
+  // A damaged list has holes.
+  const drawList = [...seen.drawList, null] as SyncRecord['drawList']
+  chart.panelList = [withTimes({ ...seen, name: 'other', drawList }, { since: 0, things, forgotten: 0 })]
   await chart.deleteChart(seen.name, seen)
   expect(chart.panelList).toEqual([])
 })

@@ -201,7 +201,7 @@ export function useChartOnShow(
   ): Promise<void> {
     const record = panelList.value.find((other) => other.name === name) ?? chartWith(name, panelList.value)
     const known = seen && objectsOf(seen)
-    const drawList = record?.drawList?.filter((obj) => !known?.has(obj.name)) ?? []
+    const drawList = record && known ? [...objectsOf(record).values()].filter((obj) => !known.has(obj.name)) : []
     if (record && known && drawList.length > 0) {
       userCharts.changeChart(record, { drawList }, [...known.keys()])
       return

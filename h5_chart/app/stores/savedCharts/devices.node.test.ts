@@ -642,16 +642,22 @@ test.each(Object.entries(meetings))(
   },
 )
 
+/** Two devices on good lines. */
+function startTwo() {
+  const service = new Service(chances(1))
+  const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]
+  for (const page of [phone, tablet]) Object.assign(page.start(), { isCalm: true })
+  return { service, phone, tablet }
+}
+const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
+
 test.each([
   ['has only looked at it in another period', 'period', 0],
   ['has adjusted its prices', 'adjustment', 1],
   ['has drawn on it', 'line', 1],
 ] as const)('a chart is deleted while another device, which has no line, %s', async (_what, change, left) => {
-  const service = new Service(chances(1))
-  const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]
-  const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
+  const { service, phone, tablet } = startTwo()
   const line = (name: string) => ({ name, belong: 'A' }) as SyncRecord['drawList'][0]
-  for (const page of [phone, tablet]) Object.assign(page.start(), { isCalm: true })
   phone.save('A', { panelInfo: { period: 'H1' }, drawList: [line('a')] }, ['a'])
   await pause()
   Object.assign(tablet, { isAsleep: true, connection: 0 })
@@ -673,10 +679,7 @@ test.each([
 })
 
 test('a user’s only chart stays deleted, though a tablet that slept takes the server’s empty list for a loss', async () => {
-  const service = new Service(chances(1))
-  const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]
-  const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
-  for (const page of [phone, tablet]) Object.assign(page.start(), { isCalm: true })
+  const { service, phone, tablet } = startTwo()
   phone.save('A', { panelInfo: {}, drawList: [{ name: 'a' } as SyncRecord['drawList'][0]] }, ['a'])
   await pause()
   Object.assign(tablet, { isAsleep: true, connection: 0 })
@@ -779,11 +782,7 @@ const begun = (name: string) => {
 }
 
 test('who deletes a chart deletes what had come along to it, though a tablet that slept brings it back', async () => {
-  const service = new Service(chances(1))
-  const pages = [new Page(service, 0), new Page(service, 0)]
-  const [phone, tablet] = pages
-  const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
-  for (const page of pages) Object.assign(page.start(), { isCalm: true })
+  const { service, phone, tablet } = startTwo()
   phone.save('B', begun('B'), ['line B'])
   await pause()
   Object.assign(tablet, { isAsleep: true, connection: 0 })
