@@ -124,10 +124,7 @@ test.each([100, 300])(
       await expect.poll(drawn).toEqual([2])
     }
     standin.control.delay({ path: 'syncLine', ms })
-    await devices[0].chart.page.evaluate(() => {
-      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-      return $pinia._s.get('chart').switchSync()
-    })
+    await devices[0].switchSync()
     await areOne(4, devices)
     await devices[0].delete(200)
     await areOne(3, devices)
@@ -166,7 +163,7 @@ test.each(Object.entries(absences))(
     }
     // The one whose chart goes along.
     const comeBack = await leave(devices[1])
-    await standin.control.chartSync({ uid: users[0].uid, enabled: 1 })
+    await devices[0].switchSync()
     await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([2])
     await comeBack()
     await devices[1].chart.isLoaded()
@@ -175,6 +172,31 @@ test.each(Object.entries(absences))(
     await areOne(3, devices)
   },
 )
+
+test('who is in a replay on a new chart while the user’s own one comes finds that when he is back', async () => {
+  const [first, second] = [await Device.start(), await Device.start()]
+  const comeBack = await absences['is in a replay'](second)
+  await first.draw(300)
+  await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(1)
+  await comeBack()
+  await areOne(1, [first, second])
+  await second.draw(400)
+  await areOne(2, [first, second])
+})
+
+test('a chart that is deleted and begun anew has the new lines alone, also on a tablet that slept meanwhile', async () => {
+  const [first, tablet] = await startTwo()
+  await tablet.draw(300)
+  await expect.poll(async () => (await first.lines()).length).toBe(2)
+  await tablet.sleep()
+  await first.deleteChart(await first.chart.panelName())
+  await first.chart.openSymbol(gold)
+  await first.chart.hasBars()
+  for (const y of [350, 450]) await first.draw(y)
+  await expect.poll(async () => (await served())[0]?.drawList.length).toBe(2)
+  await tablet.wake()
+  await areOne(2, [first, tablet])
+})
 
 test('who is back in the small view still sees the lines when the chart becomes one with that of another phone', async () => {
   await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
@@ -185,7 +207,7 @@ test('who is back in the small view still sees the lines when the chart becomes 
   }
   const { chart } = devices[1]
   await chart.call('chartFullScreen', '{"fullType":0}')
-  await standin.control.chartSync({ uid: users[0].uid, enabled: 1 })
+  await devices[0].switchSync()
   await areOne(2, devices)
   await chart.call('chartFullScreen', '{"fullType":1}')
   await devices[1].draw(500)

@@ -14,7 +14,7 @@ const line = 6
 export const served = async (): Promise<
   {
     name: string
-    panelInfo: { stock: { symbolId: string }; begunFor?: string }
+    panelInfo: { stock: { symbolId: string } }
     drawList: { name: string; type: number; symbolId: string }[]
   }[]
 > => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
@@ -99,6 +99,12 @@ export class Device {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
       return $pinia._s.get('chart').deleteChart(chart)
     }, name)
+
+  switchSync = () =>
+    this.chart.page.evaluate(() => {
+      const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+      return $pinia._s.get('chart').switchSync()
+    })
 
   undo = () =>
     this.chart.page.evaluate(() => {

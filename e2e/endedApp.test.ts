@@ -131,7 +131,7 @@ test('a local storage that is emptied under the page stays empty of charts, thou
 })
 
 test('what a slow database brings back of the last minute joins what the server has brought by then', async () => {
-  const served = async (): Promise<{ panelInfo: { begunFor?: string }; drawList: { type: number }[] }[]> =>
+  const served = async (): Promise<{ drawList: { type: number }[] }[]> =>
     (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
   const buy = ({ page }: ChartPage) => page.getByRole('button', { name: 'BUY' })
   const first = await startApp(trader)
@@ -155,8 +155,7 @@ test('what a slow database brings back of the last minute joins what the server 
   standin.control.calm()
   standin.control.fail({ path: '/trade/order/list', status: 503 })
   const [saved] = await served()
-  const { begunFor, ...panelInfo } = saved.panelInfo
-  const userSyncLineList = [{ ...saved, panelInfo, name: 'another', updateTime: standin.clock.now() }]
+  const userSyncLineList = [{ ...saved, name: 'another', updateTime: standin.clock.now() }]
   await call(standin, trader, 'POST /quotes/syncLine/v2/postUserSyncLine', { overwrite: 0, userSyncLineList })
   await call(standin, trader, 'POST /quotes/syncLine/postUseChartConfig', { showDrawTool: 2, drawTool: [arrow] })
 

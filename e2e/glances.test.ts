@@ -135,7 +135,7 @@ test('a chart that has lost its symbol opens with the one of its lines, without 
   await phone.draw(250)
   await expect.poll(symbolsOnServer).toEqual([gold])
   const [own] = (await served()) as (Awaited<ReturnType<typeof served>>[number] & { updateTime: number })[]
-  const { stock, begunFor, ...panelInfo } = own.panelInfo
+  const { stock, ...panelInfo } = own.panelInfo
   const damaged = {
     ...own,
     name: 'damaged',

@@ -22,8 +22,8 @@ export interface PageEvents {
   login: []
   logout: []
   changeAccount: []
-  /** The host goes back: every sheet, menu and picker closes. */
-  closePopup: []
+  /** The host goes back: every sheet, menu and picker closes. With `onlyChart`, another chart takes the place of the one on show. */
+  closePopup: [onlyChart?: boolean]
 
   // The chart
   createChart: []

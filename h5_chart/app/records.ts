@@ -177,8 +177,6 @@ export interface SyncRecord {
   /** Its settings, and beside them the times at which its user has changed things. */
   panelInfo: Partial<_PanelParam> & {
     changeTimes?: Partial<StoredChangeTimes>
-    /** The symbol for which it was begun in full screen, when no other chart for that was known. */
-    begunFor?: string
   }
   drawList: DrawObj[]
   sync: boolean
@@ -186,8 +184,11 @@ export interface SyncRecord {
   shareId?: string
   updateTime: number
   source: string
-  /** A guest has made it, and it joins the user's own one for its symbol. It counts until the server has it, and nobody is told. */
-  isGuests?: boolean
+  /**
+   * The symbol for which it was begun before the user's own chart for that was known. It goes along to that one, unless it comes to the
+   * server first. Only this device knows it.
+   */
+  begunFor?: string
 }
 
 /** What another device says of a chart: a whole record, or that it is gone. */

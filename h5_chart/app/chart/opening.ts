@@ -47,6 +47,7 @@ export function useOpening(getStockData: GetStockData) {
   /** One that has nothing to do with the symbol is taken over. */
   function openSaved(saved: SyncRecord, stock: Stock): _PanelParam {
     const panel = createSavedPanel(saved)
+    chart.noteOpened(saved)
     if (ownChartFor(stock.symbolId, [saved])) showForSymbol(panel, stock)
     else variety.giveToChart()
     return panel

@@ -121,8 +121,9 @@ test('another device changes the open chart, whatever period it waits for, and n
   const clearDataLoadNew = vi.fn()
   useSavedCharts({ clearDataLoadNew, changeStock: vi.fn() })
   useVarietyStore().stock = { symbolId: 'S' }
-  const open = createSavedPanel(record('H1') as SyncRecord)
-  followPanel(open)
+  const first = record('H1') as SyncRecord
+  followPanel(createSavedPanel(first))
+  chart.noteOpened(first)
   const push = async (period: string) => {
     chart.takePushed(record(period) as SyncRecord)
     await nextTick()
@@ -160,6 +161,7 @@ test.each(['this', 'an older'])(
     const first = changedChart(undefined, of(footprint) as SyncRecord, fields)
     chart.takePushed(first)
     const panel = createSavedPanel(first)
+    chart.noteOpened(first)
     followPanel(panel)
     webChart_addPoints(panel, [...bars], 0)
     webChart_refresh_now(panel)

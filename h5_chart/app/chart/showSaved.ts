@@ -27,7 +27,7 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { chartWith } from '../stores/savedCharts/beginning'
+import { chartWithLinesOf } from '../stores/savedCharts/beginning'
 import { objectsOf, symbolOf } from '../stores/savedCharts/changeTimes'
 import { asRemembered, useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
@@ -61,7 +61,6 @@ export function createSavedPanel(record: SyncRecord): _PanelParam {
   const panel = webChart_CreatePanelParam(name, { ...fieldsOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
   webChart_InitDraw(structuredClone(drawList), name, true)
-  chart.noteOpened(record)
   return panel
 }
 
@@ -93,6 +92,7 @@ export function showInstead(record: SyncRecord, symbol: Partial<Stock>): void {
   eventBus.emit('clearIndexData')
   if (chart.panelName) webChart_DeletePanel(chart.panelName)
   const panel = createSavedPanel(record)
+  chart.noteOpened(record)
   showForSymbol(panel, symbol)
   followPanel(panel)
   pageHooks.webChart_create_boundaryLine?.()
@@ -170,10 +170,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
 
   /** Opens the symbol once more, with what the user who has the page now has made of it. */
   async function openAnew(): Promise<void> {
-    const { panelName } = chart
+    const { panelName, shownVersion } = chart
     chart.letGoOfChart()
     // An open sheet takes back what it hasn't saved, while its chart is still there.
-    eventBus.emit('closePopup')
+    eventBus.emit('closePopup', true)
     await nextTick()
     if (chart.panelName !== panelName) return
     eventBus.emit('cancelGetKLineData')
@@ -181,7 +181,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     webchart_history_center.cleanAll()
     eventBus.emit('clearIndexData')
     // The one to which it has gone along has its lines.
-    const next = chartWith(panelName ?? '', chart.panelList)
+    const next = shownVersion && chartWithLinesOf(shownVersion, chart.panelList)
     if (next) showInstead(next, variety.stock)
     else eventBus.emit('createChart')
   }

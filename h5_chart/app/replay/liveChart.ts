@@ -81,10 +81,9 @@ export function putLiveChartAside(): LiveChart | undefined {
 export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scales }: LiveChart): void {
   const chart = useChartStore()
   const { name } = record
-  // Another device may have gone on with it: that follows once the chart is back.
-  const { shownVersion } = chart
   const panel = createSavedPanel(record)
-  chart.shownVersion = shownVersion
+  // Another device may have gone on with it: that follows now.
+  chart.noteBack()
   const { period } = panel
   Object.assign(panel, own)
   for (const each of [panel, ...panel.child]) {

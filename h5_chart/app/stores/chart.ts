@@ -48,7 +48,7 @@ export const useChartStore = defineStore('chart', () => {
     ...pick(userCharts, 'chartsOf', 'panelList', 'loadUserCharts', 'savedChartFor', 'readChartsAnew'),
     ...pick(userCharts.exchange, 'chartSync', 'switchSync', 'takeSync', 'takePushed', 'learnCharts', 'bringsSymbol'),
     ...pick(onShow, 'shownVersion', 'savedChart', 'arrivedChart', 'hasToGo', 'isMoving', 'noteMoving'),
-    ...pick(onShow, 'noteOpened', 'noteSymbol', 'currentRecord', 'unsavedChanges', 'keepChange', 'saveNow'),
+    ...pick(onShow, 'noteOpened', 'noteBack', 'noteSymbol', 'currentRecord', 'unsavedChanges', 'keepChange', 'saveNow'),
     ...pick(onShow, 'letGoOfChart', 'resetPanelData', 'shareChart', 'deleteChart'),
   }
   // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.

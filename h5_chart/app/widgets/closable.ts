@@ -1,14 +1,17 @@
-/** What lies over the page and closes when the host goes back: sheets and menus. Each counts once while it is open. */
+/**
+ * What lies over the page and closes when the host goes back: sheets and menus. Each counts once while it is open. What isn't about the
+ * chart on show stays when another one takes its place.
+ */
 import { onBeforeUnmount, type Ref, watch } from 'vue'
 import { eventBus } from '../eventBus'
 import { useMainStore } from '../stores/main'
 import { noteCovers } from './costlyTap'
 
-export function closeOnBack(show: Ref<boolean>): void {
+export function closeOnBack(show: Ref<boolean>, outlivesChart = false): void {
   const main = useMainStore()
   let isCounted = false
-  const close = () => {
-    show.value = false
+  const close = (onlyChart = false) => {
+    if (!(onlyChart && outlivesChart)) show.value = false
   }
   function count(isOpen: boolean): void {
     if (isOpen === isCounted) return

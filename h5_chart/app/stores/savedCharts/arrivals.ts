@@ -2,7 +2,6 @@
  * Joins the charts that arrive with those that are here. `exchange.ts` hears of them, and then sends up what the server lacks.
  */
 import type { SyncRecord } from '../../records'
-import { withoutDeleted } from './beginning'
 import { nextVersion, sharing, wasMoved } from './changeTimes'
 import { type Joined, joinCharts } from './joinedChart'
 import { nothingAlike, type ServedCharts, type ServedList } from './servedCharts'
@@ -59,7 +58,9 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     const now = served().all()
     const isOutdated = (name: string) => JSON.stringify(known[name]) !== JSON.stringify(now[name])
     const listed = new Set(list.map(({ name }) => name))
-    const missing = charts().filter(({ name }) => !listed.has(name) && !isOutdated(name) && now[name] !== undefined)
+    // One that is deleted already, and is here, has been begun anew.
+    const isMissing = (name: string) => !listed.has(name) && !isOutdated(name) && served().get(name) !== undefined
+    const missing = charts().filter(({ name }) => isMissing(name))
     const upToDate = list.filter(({ name }) => !isOutdated(name))
     take('server', upToDate)
     if (list.length > 0) for (const { name } of missing) takeDeletion(name)
@@ -76,15 +77,9 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
    * there is something here that has to go up.
    */
   function takeDeletion(name: string, seen?: number): boolean {
-    const before = charts()
     // Noted also when the chart isn't here: a list that is on its way may still have it.
     served().noteDeletion(name, seen || Number.POSITIVE_INFINITY)
-    // What has come along to it here since both sides had the same wasn't seen there either.
-    const known = served().all()[name]?.updateTime
-    const isGone = (record: SyncRecord) => record.name === name && served().isDeleted(name, record)
-    const left = before
-      .filter((record) => !isGone(record))
-      .map((record) => (seen ? withoutDeleted(record, name, (record.name === name && known) || seen) : record))
+    const left = charts().filter((record) => record.name !== name || !served().isDeleted(name, record))
     const own = left.findIndex((record) => record.name === name)
     if (own >= 0) {
       left[own] = withoutSharing(left[own])
@@ -92,7 +87,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
       served().note([[name, nothingAlike]])
     }
     setCharts(left)
-    return own >= 0 || left.some((record) => !before.includes(record))
+    return own >= 0
   }
 
   /** Another page of the app on this device has stored these, and sends them. True when there is more here to send. */

@@ -1,45 +1,33 @@
 /**
- * In full screen a symbol has one chart. Another may be begun before that one is known: on a second device, or by a guest. As soon as
- * both are known, what was made on it goes along to the one that stays. That remembers the name of the other: whatever still comes
- * under it, from whatever device or page, goes there, too.
+ * In full screen a symbol has one chart. Another may be begun before that one is known: by a guest, or while the line is away. As
+ * long as nobody else has heard of it, this device puts its lines to the user's own chart as soon as that is known, as if they were
+ * drawn there at that moment. A chart that others know stays one of its own.
  */
 import { type DrawObj, isIndexType, isSameObject } from '../../../webchart/engine'
-import type { ChangeTime, SyncRecord } from '../../records'
+import type { SyncRecord } from '../../records'
 import {
-  cameAt,
-  chartAlong,
   fieldsOf,
   nextVersion,
   objectsOf,
   openedFor,
   sharing,
   symbol,
+  symbolIn,
   symbolOf,
   timesOf,
-  withTimes,
 } from './changeTimes'
-import { ownChartFor, symbolOfLines } from './chartSymbols'
-import { joinCharts } from './joinedChart'
+import { ownChartFor } from './chartSymbols'
 
-/** The symbol for which a chart was begun for want of another one. Its mark counts as long as the chart has to do with that. */
+/** The symbol for which a chart was begun for want of another one, as long as the chart has to do with that. */
 function symbolBegunFor(record: SyncRecord): string | undefined {
-  const { begunFor } = record.panelInfo
+  const { begunFor } = record
   return ownChartFor(begunFor, [record]) && begunFor
 }
 
-/** Whether a chart was begun for want of another one for its symbol. */
-export const isBegun = (record: SyncRecord): boolean => Boolean(record.isGuests || symbolBegunFor(record))
-
-/** Two devices may begin a chart for the same symbol at the same time. By this, both keep the older one. */
-function isSecondTo(first: SyncRecord, record: SyncRecord): boolean {
-  const begunFor = symbolBegunFor(record)
-  return begunFor !== undefined && begunFor === symbolBegunFor(first) && first.name < record.name
-}
-
-/** The chart to which the one with this name has gone along, if any. */
-export function chartWith(name: string, list: readonly SyncRecord[]): SyncRecord | undefined {
-  const along = chartAlong(name)
-  return list.find((record) => timesOf(record).things.has(along))
+/** The chart on which the lines of another one are by now, if any. */
+export function chartWithLinesOf(record: SyncRecord, list: readonly SyncRecord[]): SyncRecord | undefined {
+  const lines = objectsOf(record)
+  return list.find((other) => [...objectsOf(other).keys()].some((name) => lines.has(name)))
 }
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */
@@ -81,102 +69,45 @@ function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] 
   )
 }
 
-/** All devices that put the one to the other give the same time. Two charts that come in the same ms have other fractions of it. */
-function timeToCome(own: SyncRecord, { name, updateTime }: SyncRecord): number {
-  const fraction = [...name].reduce((sum, letter) => (31 * sum + letter.charCodeAt(0)) % 1000, 0) / 1000
-  return Math.max(...[own.updateTime, updateTime].map((time) => Number(time) || 0)) + 1 + fraction
-}
-
-/**
- * What its user has made on a chart that was begun, as a version of his own one. That becomes one of the symbol for which the other was
- * begun, but not of one that was only glanced at there.
- */
-function asVersionOf(own: SyncRecord, begun: SyncRecord): SyncRecord {
-  const { since, forgotten } = timesOf(own)
-  const came = cameAt(own, begun.name) ?? timeToCome(own, begun)
-  const known = timesOf(begun).things
+/** The user's own chart with all that was made, or deleted, on the one that was begun. */
+function withBegun(own: SyncRecord, begun: SyncRecord): SyncRecord {
   const objects = objectsOf(begun)
-  const drawList = withoutTwins(onPanel([...objects.values()], own.name, begun.name), own)
-  const things = new Map<string, ChangeTime>()
-  for (const name of [...objects.keys(), ...known.keys()]) things.set(name, [known.get(name)?.[0] ?? 0, came])
-  const left = new Set(drawList.map(({ name }) => name))
-  for (const name of objects.keys()) if (!left.has(name)) things.set(name, [came, 0])
-  for (const thing of [sharing, symbol, openedFor, chartAlong(own.name)]) things.delete(thing)
-  things.set(chartAlong(begun.name), [came, 0])
-  const begunFor = symbolBegunFor(begun) ?? symbolOfLines(begun)
-  if (symbolOf(begun) === begunFor && symbolOf(own) !== begunFor) things.set(symbol, [begun.updateTime, 0])
-  const panelInfo = { ...own.panelInfo }
-  for (const field of [...things.keys()].flatMap(fieldsOf)) {
+  const changed = new Set([...objects.keys(), ...timesOf(begun).things.keys()])
+  for (const thing of [sharing, symbol, openedFor]) changed.delete(thing)
+  const left = [...objectsOf(own).values()].filter(({ name }) => !changed.has(name))
+  const drawList = [...left, ...withoutTwins(onPanel([...objects.values()], own.name, begun.name), own)]
+  // It becomes one of their symbol, but not of one that was only glanced at.
+  const isOfSymbol = symbolOf(begun) === symbolBegunFor(begun) && symbolOf(own) !== symbolOf(begun)
+  const panelInfo = { ...own.panelInfo, ...(isOfSymbol && symbolIn(begun)) }
+  for (const field of [...changed].flatMap(fieldsOf)) {
     if (field in begun.panelInfo) Object.assign(panelInfo, { [field]: Reflect.get(begun.panelInfo, field) })
     else Reflect.deleteProperty(panelInfo, field)
   }
-  const { updateTime } = begun
-  return withTimes({ ...own, panelInfo, drawList, updateTime }, { since, things, forgotten })
-}
-
-/**
- * What is left of a chart when one of two was deleted that have become one, and whoever did that hadn't heard of it yet. `seen` is the
- * `updateTime` of what was deleted.
- */
-export function withoutDeleted(record: SyncRecord, name: string, seen: number): SyncRecord {
-  const { things } = timesOf(record)
-  const came = cameAt(record, name)
-  const isLater = (time: number) => time >= seen + 1
-  const isOwn =
-    record.name === name && [...things].some(([thing, [at]]) => thing.startsWith(chartAlong('')) && isLater(at))
-  const isGone = ({ name: thing }: DrawObj) => {
-    const [at, along] = things.get(thing) ?? [0, 0]
-    return !isLater(at) && (isOwn ? !isLater(along) : along === came)
-  }
-  const gone = [...objectsOf(record).values()].filter(isGone)
-  if (gone.length === 0) return record
-  const drawList = record.drawList.filter((obj) => !gone.includes(obj))
-  return nextVersion(
-    record,
-    { drawList },
-    gone.map((obj) => obj.name),
-  )
+  return nextVersion(own, { panelInfo, drawList }, [...changed])
 }
 
 interface Known {
-  /** Its user has just deleted it. */
-  isLeaving(name: string): boolean
   /** Whether the server has a chart, or others may have heard of it. */
   isServed(record: SyncRecord): boolean
-  /** The chart with which full screen goes on for a symbol, if any. None as long as the user's charts aren't known. */
-  readonly ownFor?: (symbolId: string | undefined, list: readonly SyncRecord[]) => SyncRecord | undefined
+  /** Its user has just deleted it, or the page has still to decide what becomes of it. */
+  isWaiting(record: SyncRecord): boolean
+  /** The chart with which full screen goes on for a symbol, if any. */
+  ownFor(symbolId: string, list: readonly SyncRecord[]): SyncRecord | undefined
 }
 
-/** The chart to which one that was begun goes along, if any. */
-function chartToJoin(record: SyncRecord, list: readonly SyncRecord[], { isServed, ownFor }: Known) {
-  const next = chartWith(record.name, list)
-  // Two devices may each have put the one to the other. Then the older one stays.
-  if (next && !(cameAt(record, next.name) && record.name < next.name)) return next
-  if (!ownFor) return undefined
-  const served = list.filter((other) => other !== record && isServed(other))
-  const isKnown = isServed(record)
-  // What its user has drawn for himself doesn't get on a chart that everybody can see.
-  const isForAll = !isKnown && (record.isGuests || record.sync)
-  const mayJoin = (other: SyncRecord) => isForAll || !(other.share || record.share)
-  const first = served
-    .filter((other) => isSecondTo(other, record) && mayJoin(other))
-    .reduce<SyncRecord | undefined>((a, b) => (a && a.name < b.name ? a : b), undefined)
-  if (first) return first
-  // Only where one goes of which nobody has heard, this device decides alone.
-  const own = isKnown || !isBegun(record) ? undefined : ownFor(symbolBegunFor(record) ?? symbolOfLines(record), served)
-  return own && mayJoin(own) ? own : undefined
-}
-
-/** Gives the same list when no chart goes along to another one. */
-export function joinAllBegun(list: SyncRecord[], known: Known): SyncRecord[] {
-  let joined = list
-  for (const { name } of list) {
-    const staying = joined.filter((other) => !known.isLeaving(other.name))
-    const record = staying.find((other) => other.name === name)
-    const own = record && chartToJoin(record, staying, known)
-    if (!own) continue
-    const whole = joinCharts(own, asVersionOf(own, record)).record
-    joined = [whole, ...joined.filter((other) => other !== record && other !== own)]
+/** The list in which what was begun has gone along to the user's own charts. The same one when there is nothing to do. */
+export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isWaiting, ownFor }: Known) {
+  let next = list
+  for (const begun of list) {
+    const symbolId = symbolBegunFor(begun)
+    if (!symbolId || isServed(begun) || isWaiting(begun)) continue
+    const own = ownFor(
+      symbolId,
+      next.filter((record) => isServed(record) && !isWaiting(record)),
+    )
+    // What its user has drawn for himself doesn't get on a chart that everybody can see.
+    if (!own || (own.share && !begun.sync)) continue
+    next = [withBegun(own, begun), ...next.filter((record) => record !== begun && record !== own)]
   }
-  return joined
+  return next
 }

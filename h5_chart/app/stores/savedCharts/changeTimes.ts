@@ -32,8 +32,6 @@ export const symbol = panelField('stock')
 export const symbolOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined => panelInfo.stock?.symbolId
 /** Has the time of the symbol when a chart that was opened for it became one of it by what its user did there. */
 export const openedFor = panelField('openedFor')
-/** Names another chart that has gone along to this one. It has the time of that, which is the second one of all that came with it. */
-export const chartAlong = (name: string): string => panelField(`chart ${name}`)
 /** How sharing, with its link, is named among the things on a chart. */
 export const sharing = 'share'
 
@@ -79,10 +77,6 @@ function readRecord(record: SyncRecord): ChangeTimes {
   return { since: updateTime, things: new Map(passedOn), forgotten }
 }
 
-/** When another chart has gone along to this one, if it has. */
-export const cameAt = (record: SyncRecord, name: string): number | undefined =>
-  timesOf(record).things.get(chartAlong(name))?.[0]
-
 /** When a user last changed a thing that is there, ms. */
 export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).things.get(thing)?.[0] ?? 0
 
@@ -106,11 +100,14 @@ export function hasChangedSince(record: SyncRecord, version: number): boolean {
 const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
   Object.fromEntries([...times].map(([name, [at, passedOn]]) => [name, passedOn ? [at, passedOn] : at]))
 
+/** Tells what two devices do in the same ms apart. The next ms would be another version: so close to it, a time is rounded up. */
+const momentIn = (ms: number) => ms + 0.999 * Math.random()
+
 /** The record as a version of its own, unless it is known as another one. */
 export function withTimes(
   record: SyncRecord,
   { since, things, ...times }: ChangeTimes,
-  version = record.updateTime + Math.random(),
+  version = momentIn(record.updateTime),
 ): SyncRecord {
   const objects = objectsOf(record)
   const isThere = ([name]: readonly [string, ChangeTime]) => isSetting(name) || objects.has(name)
@@ -130,7 +127,7 @@ export function withTimes(
 
 /** The version after those that are known: later by the clock as well, unless that is behind. */
 export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> | undefined)[]): number =>
-  Math.max(Date.now(), ...records.map((record) => Math.floor(Number(record?.updateTime) || 0) + 1))
+  Math.max(Date.now(), ...records.map((record) => Math.floor(record?.updateTime ?? 0) + 1))
 
 /**
  * What a user's changes make of a chart: `now` is how it looks, `before` the version on which they were made, if any. What is
@@ -141,7 +138,7 @@ export function changedChart(before: SyncRecord | undefined, now: SyncRecord, na
   const [old, objects] = [objectsOf(before ?? now), objectsOf(now)]
   const things = new Map([...times.things].filter(([name]) => !old.has(name) || objects.has(name)))
   // Later than all that this device has seen of the chart, as its version is.
-  const time: ChangeTime = [now.updateTime + Math.random(), 0]
+  const time: ChangeTime = [momentIn(now.updateTime), 0]
   // Left with another symbol, it becomes a chart of the one for which its user goes on with it.
   const isOpenedFor = before && symbolOf(before) !== symbolOf(now) && !names.includes(symbol)
   for (const thing of [...names.map(thingOf), ...(isOpenedFor ? [symbol, openedFor] : [])]) things.set(thing, time)

@@ -9,7 +9,6 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
 import { useMainStore } from '../main'
-import { chartAlong, withTimes } from './changeTimes'
 import { readStoredCharts } from './storage'
 
 vi.mock('../../host/kit', { spy: true })
@@ -226,10 +225,9 @@ test('a chart is deleted as its user saw it, though it has gone along to another
   await vi.advanceTimersByTimeAsync(1000)
   const chart = useChartStore()
   const [seen] = chart.panelList
-  const things = new Map([[chartAlong(seen.name), [1, 0] as const]])
   // A damaged list has holes.
   const drawList = [...seen.drawList, null] as SyncRecord['drawList']
-  chart.panelList = [withTimes({ ...seen, name: 'other', drawList }, { since: 0, things, forgotten: 0 })]
+  chart.panelList = [{ ...seen, name: 'other', drawList }]
   await chart.deleteChart(seen.name, seen)
   expect(chart.panelList).toEqual([])
 })

@@ -10,7 +10,7 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
-import { chartWith } from './beginning'
+import { chartWithLinesOf } from './beginning'
 import { changedChart, isPlace, laterThan, objectsOf, sharing } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
@@ -73,8 +73,8 @@ export function useChartOnShow(
     const others = panelList.value.filter((other) => other !== savedChart.value)
     begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
-  // Once the chart on show is saved, another one that comes for its symbol stays a chart apart, also when this one is deleted.
-  watch(panelList, () => savedChart.value && !userCharts.isNew(savedChart.value) && noteBegunFor(), { flush: 'post' })
+  // Once others know the chart on show, another one that comes for its symbol stays a chart apart, also when this one is deleted.
+  watch(panelList, () => savedChart.value && exchange.isServed(savedChart.value) && noteBegunFor(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
@@ -167,10 +167,9 @@ export function useChartOnShow(
     }
     if (things.size === 0) return false
     baseline.keep({ ...now })
-    // Another device may begin one as well. In the small view, a symbol may have several.
-    const begun = saved ? saved.panelInfo.begunFor : fullStatus.value > 0 ? begunFor.value : undefined
-    const panelInfo = { ...now.panelInfo, ...(begun && { begunFor: begun }) }
-    const shown = changedChart(before, { ...now, panelInfo, isGuests: saved?.isGuests }, [...things])
+    // In the small view, a symbol may have several.
+    const begun = saved ? saved.begunFor : fullStatus.value > 0 ? begunFor.value : undefined
+    const shown = changedChart(before, { ...now, begunFor: begun }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
     userCharts.setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
@@ -199,7 +198,8 @@ export function useChartOnShow(
     name: string,
     seen = panelList.value.find((record) => record.name === name),
   ): Promise<void> {
-    const record = panelList.value.find((other) => other.name === name) ?? chartWith(name, panelList.value)
+    const record =
+      panelList.value.find((other) => other.name === name) ?? (seen && chartWithLinesOf(seen, panelList.value))
     const known = seen && objectsOf(seen)
     const drawList = record && known ? [...objectsOf(record).values()].filter((obj) => !known.has(obj.name)) : []
     if (record && known && drawList.length > 0) {
@@ -219,6 +219,8 @@ export function useChartOnShow(
     arrivedChart,
     hasToGo,
     noteOpened,
+    /** The same chart is back on the page. */
+    noteBack: baseline.reset,
     noteSymbol: baseline.keepSymbol,
     currentRecord,
     unsavedChanges,

@@ -5,7 +5,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
-import { joinAllBegun, withoutDeleted } from './beginning'
 import { changedChart, laterThan, nextVersion, objectsOf, sharing, symbol } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
@@ -35,6 +34,7 @@ function chances(seed: number) {
   }
 }
 type Chances = ReturnType<typeof chances>
+type Look = Pick<SyncRecord, 'panelInfo' | 'drawList' | 'begunFor'>
 
 const copy = <Value>(value: Value): Value => structuredClone(value)
 const later = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
@@ -54,6 +54,8 @@ class Service {
 
   /** Late and lost requests and answers. */
   async call<Answer>(from: Device, act: () => Answer): Promise<Answer> {
+    // A page that has ended asks for nothing more.
+    if (from.hasEnded) return new Promise(() => {})
     this.requests++
     const { luck } = this
     const fail = () => Promise.reject(Object.assign(new Error('No line'), { code: 'Network Error' }))
@@ -92,6 +94,7 @@ abstract class Device {
   /** The push connection is dead, and nobody has noticed. */
   isDeaf = false
   isCalm = false
+  hasEnded = false
   connection = 1
   charts: SyncRecord[] = []
 
@@ -111,11 +114,7 @@ abstract class Device {
   hearSwitch(): void {}
   abstract reconnect(): void
   /** Gives the chart another look, in which `names` have changed. */
-  protected abstract save(
-    name: string,
-    look: Pick<SyncRecord, 'panelInfo' | 'drawList'>,
-    names: readonly string[],
-  ): void
+  protected abstract save(name: string, look: Look, names: readonly string[]): void
   abstract remove(name: string): void
 
   /** The user draws, moves or deletes something, or changes a setting. */
@@ -236,7 +235,8 @@ class Page extends Device {
     hasServer: () => true,
     charts: () => this.charts,
     setCharts: (list) => this.keep(list),
-    isHeldBack: () => false,
+    awaitsCharts: () => false,
+    ownFor: ownChartFor,
   })
 
   start(): this {
@@ -249,7 +249,7 @@ class Page extends Device {
   restart(): Page {
     const { service, storage, clockError, isAsleep } = this
     this.exchange.changeUser()
-    this.connection = 0
+    Object.assign(this, { connection: 0, hasEnded: true })
     storage.pages.delete(this)
     const next = new Page(service, clockError, storage)
     Object.assign(next, { isAsleep, connection: Number(!isAsleep) })
@@ -259,14 +259,8 @@ class Page extends Device {
 
   private keep(list: SyncRecord[]): void {
     if (!this.storage.pages.has(this)) return
-    const { served } = this.storage
-    const { chartSync, sendJoined, isLeaving } = this.exchange
-    const isServed = ({ name }: SyncRecord) => served.get(name) !== undefined
-    const ownFor = chartSync.value === undefined ? undefined : ownChartFor
-    const joined = joinAllBegun(list, { isServed, isLeaving, ownFor })
-    this.charts = joined
-    if (joined !== list) sendJoined(list)
-    this.storage.write(joined, this)
+    this.charts = list
+    this.storage.write(list, this)
   }
 
   /** Another page on this phone has stored its charts. */
@@ -281,7 +275,7 @@ class Page extends Device {
   reconnect = () => this.exchange.catchUp()
   remove = (name: string) => void this.exchange.deleteEverywhere(name).catch(() => {})
 
-  save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
+  save(name: string, look: Look, names: readonly string[]): void {
     const before = this.charts.find((record) => record.name === name)
     const now = {
       name,
@@ -301,11 +295,20 @@ class Page extends Device {
     this.shown = nextVersion(this.shown!, changes, names)
     const record = saved ? joinCharts(this.shown, saved).record : this.shown
     this.keep([record, ...this.charts.filter((other) => other !== saved)])
-    this.exchange.sendChanges()
+    if (saved) this.exchange.sendChanges()
+    else this.exchange.learnCharts()
     return this
   }
 
-  share = () => this.change({ share: true }, [sharing])
+  share = (isOn: boolean) => this.change({ share: isOn }, [sharing])
+  /** Full screen opens the symbol: the chart that its user has for it, or a new one. */
+  open(name: string): this {
+    const stock = { symbolId: symbols[0] }
+    const begun = { name, panelInfo: { stock }, begunFor: symbols[0], drawList: [], updateTime: 1 }
+    this.shown = ownChartFor(symbols[0], this.charts) ?? (begun as object as SyncRecord)
+    return this
+  }
+
   /** The chart on show goes on with another symbol. */
   move = (symbolId: string) =>
     this.change({ panelInfo: { ...this.shown?.panelInfo, stock: { symbolId } } as SyncRecord['panelInfo'] }, [symbol])
@@ -348,7 +351,7 @@ class OlderPage extends Device {
     return { ...other, panelInfo, drawList: [...theirs.values()], updateTime: laterThan(own, other) }
   }
 
-  protected save(name: string, look: Pick<SyncRecord, 'panelInfo' | 'drawList'>, names: readonly string[]): void {
+  protected save(name: string, look: Look, names: readonly string[]): void {
     const before = this.charts.find((record) => record.name === name)
     const now = { name, ...look, sync: true, share: false, source: 'APP', updateTime: laterThan(before) }
     this.charts = [now, ...this.charts.filter((record) => record !== before)]
@@ -392,6 +395,8 @@ afterEach(() => {
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
+
+const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
 
 const lookOf = (charts: Iterable<SyncRecord>) =>
   Object.fromEntries(
@@ -464,22 +469,23 @@ async function begin(seed: number, hasOthers: boolean) {
     const page = pages[place]
     page.speak()
     if (hasOthers && luck.happens(0.1)) {
-      const panelInfo = { stock: { symbolId: symbols[0] }, begunFor: symbols[1] } as SyncRecord['panelInfo']
+      const panelInfo = { stock: { symbolId: symbols[0] } } as SyncRecord['panelInfo']
       const indicator = { name: `indicator ${step}` } as SyncRecord['drawList'][0]
-      page.save(`panel ${luck.below(1e9)}`, { panelInfo, drawList: [indicator] }, [indicator.name])
+      page.save(`panel ${luck.below(1e9)}`, { panelInfo, drawList: [indicator], begunFor: symbols[1] }, [
+        indicator.name,
+      ])
     }
     const own = ownChartFor(symbols[0], page.charts)
     const name = own?.name ?? `panel ${luck.below(1e9)}`
     const stock = { symbolId: symbols[0] } as SyncRecord['panelInfo']['stock']
     const line = { name: `line ${step}`, belong: name, symbolId: symbols[0] } as SyncRecord['drawList'][0]
-    const panelInfo = own?.panelInfo ?? { stock, begunFor: symbols[0] }
+    const { panelInfo, begunFor } = own ?? { panelInfo: { stock }, begunFor: symbols[0] }
     const drawList = own?.drawList ?? []
     const gone = drawList.length > 0 && luck.happens(0.2) ? luck.one(drawList) : undefined
     const changed = gone ?? line
     if (luck.happens(0.6)) {
-      page.save(name, { panelInfo, drawList: gone ? drawList.filter((obj) => obj !== gone) : [...drawList, line] }, [
-        changed.name,
-      ])
+      const left = gone ? drawList.filter((obj) => obj !== gone) : [...drawList, line]
+      page.save(name, { panelInfo, drawList: left, begunFor }, [changed.name])
       if (gone) drawn.delete(gone.name)
       else drawn.add(line.name)
     }
@@ -512,14 +518,7 @@ async function meet(
   const isFirst = luck.happens(0.5)
   for (const [i, page] of pages.entries()) {
     page.speak()
-    const stock = { symbolId: symbols[0] } as SyncRecord['panelInfo']['stock']
-    const name = `panel ${isFirst ? i : 1 - i}`
-    page.shown = {
-      name,
-      panelInfo: { stock, begunFor: symbols[0] },
-      drawList: [],
-      updateTime: 1,
-    } as object as SyncRecord
+    page.open(`panel ${isFirst ? i : 1 - i}`)
     page.draw({ name: `line${i}` })
     before(page, i)
     await vi.advanceTimersByTimeAsync(luck.below(minute))
@@ -537,8 +536,7 @@ async function meet(
 }
 
 const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
-// The run names a seed that has failed, also when the next ones hold.
-test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 60_000 + count * 1000 }, async () => {
+test('whatever three devices do, they come to rest alike', { timeout: 60_000 + count * 1000 }, async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
   for (let seed = first; seed < first + count; seed++) {
     const { service, devices, isQuiet } = await live(seed, seed % 2 === 0)
@@ -567,7 +565,7 @@ test('whatever three devices do, they come to rest alike', { retry: 1, timeout: 
   }
 })
 
-test('charts that three devices begin for one symbol become one with all lines', { timeout: 60_000 }, async () => {
+test('of what three devices begin for one symbol, each line is there once', { timeout: 60_000 }, async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
   for (let seed = first; seed < first + count; seed++) {
     const hasOthers = seed % 2 === 0
@@ -577,7 +575,6 @@ test('charts that three devices begin for one symbol become one with all lines',
     const charts = [...service.charts.values()]
     const lines = charts.flatMap(({ drawList }) => drawList.flatMap(({ name, symbolId }) => (symbolId ? name : [])))
     expect(lines.sort(), `seed ${seed}`).toEqual([...drawn].sort())
-    if (!hasOthers) expect(charts.length, `seed ${seed}`).toBeLessThan(2)
   }
 })
 
@@ -589,17 +586,6 @@ const meetings: Readonly<Record<string, [before: (phone: Page, i: number) => voi
       (phone) => {
         phone.draw({ name: 'new' })
         return ['line0 line1 new']
-      },
-    ],
-    'deletes his own': [
-      () => {},
-      (phone) => {
-        const chartWith = (line: string) =>
-          phone.charts.find(({ drawList }) => drawList.some(({ name }) => name === line))
-        // Once the other one's lines are here, it is the chart of both.
-        if (chartWith('line1')) return ['line0 line1']
-        phone.remove(chartWith('line0')!.name)
-        return ['line1']
       },
     ],
     'has gone on to another symbol and drawn there': [
@@ -625,7 +611,23 @@ const meetings: Readonly<Record<string, [before: (phone: Page, i: number) => voi
       },
       () => ['above line0 line1 ma macd on0 on1 rsi'],
     ],
-    'has shared his own': [(phone, i) => i === 0 && phone.share(), () => ['line0', 'line1']],
+    'has shared his own, and ends that and begins it anew, at first without a line': [
+      (phone, i) => i === 0 && phone.share(true),
+      (phone) => {
+        const acts = [
+          () => Object.assign(phone, { isAsleep: true }).share(false).share(true),
+          () => Object.assign(phone, { isAsleep: false }).share(false),
+          () => phone.share(true),
+        ]
+        for (const [i, act] of acts.entries()) {
+          later((i + 1) * minute).then(() => {
+            phone.speak()
+            act()
+          })
+        }
+        return ['line0', 'line1']
+      },
+    ],
   }
 
 test.each(Object.entries(meetings))(
@@ -642,6 +644,40 @@ test.each(Object.entries(meetings))(
   },
 )
 
+test('a chart that is deleted stays so with its lines, though a tablet slept that shows it, and the new one has the new lines', async () => {
+  const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+  for (let seed = first; seed < first + count; seed++) {
+    const luck = chances(seed)
+    vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
+    const service = new Service(luck)
+    const [phone, tablet] = [new Page(service, 0), new Page(service, luck.below(2) * luck.below(2 * minute))]
+    const drawn = () => [...service.charts.values()].map(({ drawList }) => drawList.map(({ name }) => name).sort())
+    phone.start().open('old').draw({ name: 'a' })
+    await pause()
+    tablet.start()
+    await pause()
+    tablet.open('').draw({ name: 'b' })
+    await pause()
+    Object.assign(tablet, { isAsleep: true, connection: 0 })
+    await pause()
+    phone.speak()
+    Object.assign(phone, { isCalm: true })
+    phone.remove('old')
+    await vi.advanceTimersByTimeAsync(10_000)
+    phone.open('new').draw({ name: 'c' })
+    await vi.advanceTimersByTimeAsync(luck.below(minute))
+    phone.draw({ name: 'd' })
+    await vi.advanceTimersByTimeAsync(luck.below(2000))
+    Object.assign(tablet, { isAsleep: false, connection: 2 })
+    tablet.speak()
+    tablet.reconnect()
+    await pause()
+    expect(drawn(), `seed ${seed}`).toEqual([['c', 'd']])
+    for (const page of [phone, tablet])
+      expect(lookOf(page.charts), `seed ${seed}`).toEqual(lookOf(service.charts.values()))
+  }
+})
+
 /** Two devices on good lines. */
 function startTwo() {
   const service = new Service(chances(1))
@@ -649,7 +685,6 @@ function startTwo() {
   for (const page of [phone, tablet]) Object.assign(page.start(), { isCalm: true })
   return { service, phone, tablet }
 }
-const pause = () => vi.advanceTimersByTimeAsync(5 * minute)
 
 test.each([
   ['has only looked at it in another period', 'period', 0],
@@ -776,41 +811,10 @@ test('on a new push connection, a device tells again what it has told within the
 
 /** A chart that was begun for gold, with one line. */
 const begun = (name: string) => {
-  const panelInfo = { stock: { symbolId: symbols[0] }, begunFor: symbols[0] } as SyncRecord['panelInfo']
+  const panelInfo = { stock: { symbolId: symbols[0] } } as SyncRecord['panelInfo']
   const line = { name: `line ${name}`, belong: name, symbolId: symbols[0] } as SyncRecord['drawList'][0]
-  return { panelInfo, drawList: [line] }
+  return { panelInfo, drawList: [line], begunFor: symbols[0] }
 }
-
-test('who deletes a chart deletes what had come along to it, though a tablet that slept brings it back', async () => {
-  const { service, phone, tablet } = startTwo()
-  phone.save('B', begun('B'), ['line B'])
-  await pause()
-  Object.assign(tablet, { isAsleep: true, connection: 0 })
-  const other = changedChart(undefined, { ...begun('A'), name: 'A', updateTime: 100, sync: true } as SyncRecord, [
-    'line A',
-  ])
-  service.charts.set('A', other)
-  phone.hear(copy(other))
-  await pause()
-  expect(phone.charts.map(({ name, drawList }) => [name, drawList.length])).toEqual([['A', 2]])
-  phone.remove('A')
-  await pause()
-  Object.assign(tablet, { isAsleep: false, connection: 2 })
-  tablet.reconnect()
-  await pause()
-  expect([phone.charts, tablet.charts, [...service.charts]]).toEqual([[], [], []])
-})
-
-test('of two charts that two devices have put to a third one at the same moment, each can be deleted for itself', () => {
-  const [own, ...others] = ['A', 'B', 'C'].map((name) =>
-    changedChart(undefined, { ...begun(name), name, updateTime: 100 } as SyncRecord, [`line ${name}`]),
-  )
-  const known = { isServed: () => true, isLeaving: () => false, ownFor: ownChartFor }
-  const [[first], [second]] = others.map((other) => joinAllBegun([own, other], known))
-  const whole = joinCharts(first, second).record
-  const left = withoutDeleted(whole, 'B', 100).drawList.map(({ name }) => name)
-  expect(left.sort()).toEqual(['line A', 'line C'])
-})
 
 test('the server keeps the newest version, though another device’s older one arrives there after it', async () => {
   const service = new Service(chances(1))
@@ -836,18 +840,4 @@ test('a chart that can’t be deleted goes up with what was drawn on it right be
   phone.remove('A')
   await vi.advanceTimersByTimeAsync(5000)
   expect([phone.charts.length, service.charts.size]).toEqual([1, 1])
-})
-
-test('two charts that have just become one are gone when their user deletes them, though this device has not sent that one yet', async () => {
-  const service = new Service(chances(1))
-  const tablet = Object.assign(new Page(service, 0).start(), { isCalm: true })
-  tablet.save('B', begun('B'), ['line B'])
-  const [{ updateTime }] = tablet.charts
-  await vi.advanceTimersByTimeAsync(5000)
-  const other = { ...begun('A'), name: 'A', updateTime: 100, sync: true } as SyncRecord
-  tablet.hear(changedChart(undefined, other, ['line A']))
-  tablet.hear({ name: 'A', sync: false, updateTime: Date.now() + 1 } as PushedChart)
-  tablet.hear({ name: 'B', sync: false, updateTime } as PushedChart)
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(tablet.charts.flatMap(({ drawList }) => drawList)).toEqual([])
 })

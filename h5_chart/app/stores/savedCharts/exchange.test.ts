@@ -2,14 +2,13 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { reactive, ref } from 'vue'
 import { quotesApi } from '../../net/quotesApi'
-import type { SyncRecord } from '../../records'
 import { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { useUserCharts } from './userCharts'
 
 test('a chart without a time goes up once, and holds up no deletion', async () => {
   setActivePinia(createPinia())
-  const damaged = { name: 'damaged', panelInfo: {}, updateTime: 0 } as SyncRecord
+  localStorage.setItem('localChartList', JSON.stringify([{ owner: '1', name: 'damaged', panelInfo: {} }]))
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
   const remove = vi.spyOn(quotesApi, 'closeUserChart').mockResolvedValue(undefined)
   const upload = vi
@@ -18,9 +17,8 @@ test('a chart without a time goes up once, and holds up no deletion', async () =
   Object.assign(useMainStore(), { uid: '1', token: 't' })
   const page = reactive(useUserCharts(ref(FullType.NONE)))
   await page.loadUserCharts()
-  page.setPanelList([damaged])
   page.exchange.sendChanges()
   await vi.waitFor(() => expect(upload).toHaveBeenCalled(), 10_000)
-  await page.exchange.deleteEverywhere(damaged.name)
+  await page.exchange.deleteEverywhere('damaged')
   expect([upload.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1])
 })

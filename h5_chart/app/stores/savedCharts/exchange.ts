@@ -11,6 +11,7 @@ import type { quotesApi } from '../../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
+import { withBegunInPlace } from './beginning'
 import { changedAt, sharing } from './changeTimes'
 import { nothingAlike, type ServedCharts } from './servedCharts'
 import { readableCharts } from './storage'
@@ -33,8 +34,10 @@ interface Surroundings extends ChartsOnPage {
   readonly servedOfUser: () => ServedCharts
   /** A guest's charts stay on the device. */
   readonly hasServer: () => boolean
-  /** The page has still to decide what becomes of a chart. */
-  isHeldBack(record: SyncRecord): boolean
+  /** The user's own chart may still come from the database of this device. */
+  readonly awaitsCharts: () => boolean
+  /** The chart with which full screen goes on for a symbol, if any. */
+  ownFor(symbolId: string, list: readonly SyncRecord[]): SyncRecord | undefined
 }
 
 /** How far the page is with the server. Each user has a talk of their own: an answer that belongs to another one comes too late. */
@@ -49,8 +52,8 @@ interface Talk {
   isTrying?: boolean
 }
 
-const asSent = ({ isGuests, ...record }: SyncRecord): SyncRecord => record
-const isWhole = (data: PushedChart): data is SyncRecord => Boolean(data.sync && data.panelInfo && data.drawList)
+const asSent = ({ begunFor, ...record }: SyncRecord): SyncRecord => record
+const isWhole = ({ sync, drawList }: PushedChart) => Boolean(sync && drawList)
 
 export function useExchange(around: Surroundings) {
   const { service, line, charts, setCharts } = around
@@ -76,7 +79,7 @@ export function useExchange(around: Surroundings) {
   function takePushed(data: PushedChart | readonly SyncRecord[]): void {
     const pushed = [data].flat() as PushedChart[]
     // A damaged record doesn't say that the chart is gone.
-    const isMore = arrivals.takeChanged(pushed.filter(isWhole))
+    const isMore = arrivals.takeChanged(readableCharts(pushed.filter(isWhole)))
     const deleted = pushed.filter(({ sync }) => !sync)
     for (const { name, updateTime } of deleted) arrivals.takeDeletion(name, updateTime)
     // A deletion may have come to the server before what this device has just sent: then the chart is there.
@@ -98,12 +101,27 @@ export function useExchange(around: Surroundings) {
     chartSync.value = Boolean(answer?.enabled)
   }
 
+  const isServed = ({ name }: SyncRecord) => talk.served.get(name) !== undefined
+  const isHeldBack = (record: SyncRecord) => Boolean(record.begunFor) && !isServed(record) && around.awaitsCharts()
+
+  /** The last moment in which nobody else has heard of what was begun here. */
+  function putBegunInPlace(): void {
+    const before = charts()
+    const isWaiting = (record: SyncRecord) => leaving.has(record.name) || isHeldBack(record)
+    const next = withBegunInPlace(before, { isServed, isWaiting, ownFor: around.ownFor })
+    if (next === before) return
+    // Other pages of the app may still have them.
+    const gone = before.filter(({ name }) => !next.some((record) => record.name === name))
+    for (const record of gone) talk.served.noteDeleted(record)
+    setCharts([...next])
+  }
+
   /** What the server has otherwise; of a user without Sync the shared charts alone. The answer for one tells its address. */
   function nextToSend(sent: ReadonlySet<SyncRecord>): readonly SyncRecord[] {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.served.get(name)
-      if (known === updateTime || sent.has(record) || leaving.has(name) || around.isHeldBack(record)) return false
+      if (known === updateTime || sent.has(record) || leaving.has(name) || isHeldBack(record)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
     })
@@ -116,8 +134,7 @@ export function useExchange(around: Surroundings) {
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...asSent(record), sync }))
     // From now on others may have heard of it.
-    const isNew = ({ name }: SyncRecord) => own.served.get(name) === undefined
-    own.served.note(records.filter(isNew).map(({ name }) => [name, nothingAlike]))
+    own.served.note(records.filter((record) => !isServed(record)).map(({ name }) => [name, nothingAlike]))
     if (sync) for (const record of records) tell(record)
     const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
@@ -176,8 +193,10 @@ export function useExchange(around: Surroundings) {
           if (!isListKnown() && nextToSend(sent).length > 0) own.listedOn = undefined
           // Somebody may want a newer one by the time it comes.
           while (talk === own && own.listedOn === undefined) await askForList()
+          if (talk !== own) return
+          putBegunInPlace()
           const next = nextToSend(sent)
-          if (talk !== own || next.length === 0) return
+          if (next.length === 0) return
           await upload(next)
           for (const record of next) sent.add(record)
         }
@@ -224,9 +243,9 @@ export function useExchange(around: Surroundings) {
   }
 
   /** The user has switched Sync, here or on another device. */
-  function takeSync(isOn: boolean): void {
+  async function takeSync(isOn: boolean): Promise<void> {
     chartSync.value = isOn
-    if (isOn) learnCharts()
+    if (isOn) await learnCharts()
   }
 
   async function switchSync(): Promise<void> {
@@ -238,11 +257,12 @@ export function useExchange(around: Surroundings) {
       return
     }
     if (talk !== own) return
+    await takeSync(enabled === 1)
+    // The others find this device's charts at the server by then, and put what they have begun to them.
+    if (talk !== own) return
     line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'syncSwitch', data: { enabled } }) })
-    takeSync(enabled === 1)
   }
 
-  /** `record` is what its user has deleted: that also goes from the chart to which it may have gone along. */
   async function deleteEverywhere(name: string, record?: SyncRecord): Promise<void> {
     const own = talk
     leaving.add(name)
@@ -269,18 +289,9 @@ export function useExchange(around: Surroundings) {
     }
   }
 
-  /** The server still has a chart that nobody misses: it has gone along to another one, or its user has deleted it before. */
+  /** The server still has a chart that its user has deleted before. */
   function dropChart({ name }: SyncRecord): void {
     deleteEverywhere(name).catch(() => {})
-  }
-
-  /**
-   * Of the charts in `before`, those that are gone have gone along to others. The server's list tells which of them are still there
-   * as they were: these are deleted. Others have more on them by now.
-   */
-  function sendJoined(before: readonly SyncRecord[]): void {
-    for (const record of before) if (!find(record.name)) talk.served.noteDeleted(record)
-    sendChanges().then(learnCharts)
   }
 
   return {
@@ -297,8 +308,7 @@ export function useExchange(around: Surroundings) {
     takeSync,
     switchSync,
     deleteEverywhere: deleteForUser,
-    isLeaving: (name: string) => leaving.has(name),
+    isServed,
     bringsSymbol: arrivals.bringsSymbol,
-    sendJoined,
   }
 }

@@ -7,7 +7,6 @@ import type { ChangeTime, SyncRecord } from '../../records'
 import {
   type ChangeTimes,
   compareTimes,
-  isPlace,
   isSetting,
   laterThan,
   objectsOf,
@@ -37,12 +36,10 @@ class Decisions {
   readonly since: number
   readonly forgotten: number
   readonly lacks = { here: false, there: false }
-  /** Since when there has been something here that isn't there. Another place alone doesn't count. */
-  lacksSince = Number.POSITIVE_INFINITY
   private readonly times: Readonly<Record<Side, ChangeTimes>>
 
   constructor(
-    private readonly here: SyncRecord,
+    here: SyncRecord,
     there: SyncRecord,
     private readonly common: number,
   ) {
@@ -72,10 +69,7 @@ class Decisions {
     const here = this.timeOn('here', thing, hasHere)
     const there = this.timeOn('there', thing, hasThere)
     const difference = compareTimes(here, there) || Number(hasHere) - Number(hasThere)
-    if (difference > 0) {
-      this.lacks.there = true
-      if (!isPlace(thing, this.here)) this.lacksSince = Math.min(this.lacksSince, Math.max(...here))
-    }
+    if (difference > 0) this.lacks.there = true
     if (difference < 0) this.lacks.here = true
     this.note(thing, difference < 0 ? there : here)
     return difference < 0 ? 'there' : 'here'
@@ -92,7 +86,6 @@ class Decisions {
     const deleted = this.things.get(name) ?? [0, this.since]
     this.note(name, compareTimes(wanted, deleted) < 0 ? deleted : wanted)
     Object.assign(this.lacks, { here: true, there: true })
-    this.lacksSince = Math.min(this.lacksSince, Math.max(...wanted))
   }
 }
 
@@ -185,7 +178,6 @@ export function joinCharts(here: SyncRecord, there: SyncRecord, common = 0): Joi
     // Both have the same. All devices choose the same one of the two versions, and nobody sends anything.
     return versionId(there) > versionId(here) ? theirs : ours
   }
-  // What only this side has is no common version: that ends right before the first such change. No version is below 1.
-  const upTo = Math.min(there.updateTime, Math.floor(decisions.lacksSince) - 1)
-  return { record: newest(), common: Math.max(upTo, 1) }
+  // As long as the other side lacks something, both have no more alike than before. No version is below 1.
+  return { record: newest(), common: Math.max(lacks.there ? Math.min(common, there.updateTime) : there.updateTime, 1) }
 }

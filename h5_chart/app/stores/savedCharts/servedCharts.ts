@@ -29,11 +29,7 @@ export type ServedCharts = ReturnType<typeof servedIn>
 export function servedIn(read: () => ServedList, write: (list: ServedList) => void) {
   function note(charts: Iterable<readonly [name: string, chart: ServedChart]>): void {
     const known = new Map(Object.entries(read()))
-    for (const [name, chart] of charts) {
-      // A damaged chart may have lost its time.
-      if (chart.updateTime) known.set(name, chart)
-      else known.delete(name)
-    }
+    for (const [name, chart] of charts) known.set(name, chart)
     const deleted = [...known].filter(([, { isDeleted }]) => isDeleted)
     deleted.sort(([, a], [, b]) => b.updateTime - a.updateTime)
     for (const [name] of deleted.slice(maxDeletedCharts)) known.delete(name)

@@ -90,7 +90,7 @@ test('a chart that was begun goes up without a word of the database, but not at 
   Object.assign(useMainStore(), { uid: '1', token: 't' })
   const page = openPage()
   page.loadUserCharts()
-  page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' }, begunFor: '5625' } } as SyncRecord])
+  page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begunFor: '5625' } as SyncRecord])
   page.exchange.sendChanges()
   await vi.advanceTimersByTimeAsync(5000)
   expect(upload).not.toHaveBeenCalled()

@@ -104,7 +104,7 @@ test('a hundred full charts find room, and the newest are there at once', async 
 })
 
 test('damaged records are left out of the stored charts, so that the others can be opened', () => {
-  const whole = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } } }
+  const whole = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } }, updateTime: 1 }
   const old = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: 5625 } } }
   for (const [stored, shown] of [
     [[null, 'x', { name: 'b', panelInfo: 5 }, { name: 'c', panelInfo: null }, whole], [whole]],

@@ -7,6 +7,7 @@ import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readText, storedText, writePart, writeStorage } from '../../storage'
+import { symbolOfLines } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
 import { deletedHere, servedOf } from './servedCharts'
 
@@ -31,12 +32,18 @@ function textOf(record: SyncRecord): string {
   return text
 }
 
-/** The charts of a list that can be shown: other devices and older pages have written to it, too. */
-export const readableCharts = (list: unknown): SyncRecord[] =>
-  Array.isArray(list) ? list.filter((record) => isPlainRecord(record) && isPlainRecord(record.panelInfo)) : []
+/**
+ * The charts of a list that can be shown: other devices and older pages have written to it, too. One that has lost its time is older
+ * than all others.
+ */
+export function readableCharts(list: unknown): SyncRecord[] {
+  const records: SyncRecord[] = Array.isArray(list) ? list : []
+  return records
+    .filter((record) => isPlainRecord(record) && isPlainRecord(record.panelInfo))
+    .map((record) => (record.updateTime >= 1 ? record : { ...record, updateTime: 1 }))
+}
 
-const updated = ({ updateTime }: SyncRecord) => Number(updateTime) || 0
-export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => updated(b) - updated(a))
+export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => b.updateTime - a.updateTime)
 
 /** Each chart once, newest first, whatever has been stored of it in several places. */
 export function joinLists(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
@@ -50,7 +57,7 @@ export function joinLists(...lists: readonly (readonly SyncRecord[])[]): SyncRec
 
 function keyOf(owner: string, record: SyncRecord): RowKey {
   const { name, shareId = '' } = record
-  return [owner, String(name), versionId(record) || 0, shareId]
+  return [owner, String(name), versionId(record), shareId]
 }
 const hasRow = (owner: string, record: SyncRecord) => rows?.has(String(keyOf(owner, record))) ?? false
 
@@ -67,6 +74,9 @@ function readEntries(text = storedText(chartListKey)): Entry[] {
   })
 }
 
+/** What a guest has made joins the user's own chart for its symbol, like what he would have drawn there himself. */
+const asBegun = (record: SyncRecord): SyncRecord => ({ ...record, begunFor: symbolOfLines(record), sync: true })
+
 /** What other users have, and only here. */
 let others: readonly Entry[] = []
 
@@ -82,7 +92,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
   others = entries.filter((entry) => !isOwn(entry))
   const own = entries.filter(isOwn)
   const left = own.filter(({ owner, record }) => !servedOf(owner).isDeleted(record.name, record))
-  return joinLists(left.map(({ owner, record }) => (owner === user ? record : { ...record, isGuests: true })))
+  return joinLists(left.map(({ owner, record }) => (owner === user ? record : asBegun(record))))
 }
 
 /** What another page of the app has stored. Where a guest still has that page, the guest's charts don't go along yet. */

@@ -2,7 +2,7 @@
  * The saved charts of whoever has the page. They come from this device (`storage.ts`), the server and the user's other devices
  * (`exchange.ts`), and the one on show gets among them when its user changes it (`chartOnShow.ts`).
  */
-import { computed, type Ref, ref, shallowRef, watch } from 'vue'
+import { computed, type Ref, ref, shallowRef } from 'vue'
 import { isFirstStart } from '../../../chartRows'
 import { eventBus } from '../../eventBus'
 import { showToast } from '../../host/kit'
@@ -12,7 +12,6 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { isBegun, joinAllBegun } from './beginning'
 import { nextVersion } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
@@ -51,21 +50,9 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const savedChartFor = (symbolId?: string, list: readonly SyncRecord[] = panelList.value) =>
     ownChartFor(symbolId, list) ?? (isFull(list) ? list.at(-1) : undefined)
 
-  const served = () => servedOf(chartsOf.value ?? '')
-  const isServed = ({ name }: SyncRecord) => served().get(name) !== undefined
-  /** Begun, and not on the server yet. */
-  const isNew = (record: SyncRecord) => !isServed(record) && isBegun(record)
-
-  function joinAll(list: SyncRecord[]): SyncRecord[] {
-    const ownFor = fullStatus.value && areChartsKnown.value ? savedChartFor : undefined
-    return joinAllBegun(list, { isServed, isLeaving: exchange.isLeaving, ownFor })
-  }
-
   function setPanelList(list: SyncRecord[]): void {
-    const joined = joinAll(list)
-    panelList.value = joined
-    if (joined !== list) exchange.sendJoined(list)
-    storeCharts(joined).then((isStored) =>
+    panelList.value = list
+    storeCharts(list).then((isStored) =>
       noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
     )
   }
@@ -73,20 +60,17 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const exchange = useExchange({
     service: quotesApi,
     line: () => QuoteSocket.getInstance(useMainStore().orvToken),
-    servedOfUser: served,
+    servedOfUser: () => servedOf(chartsOf.value ?? ''),
     hasServer: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
-    // The user's own chart may still come from there.
-    isHeldBack: (record) => isNew(record) && awaitsOlderCharts.value,
+    awaitsCharts: () => awaitsOlderCharts.value,
+    ownFor: savedChartFor,
   })
   eventBus.on('quote_socket_opened', exchange.catchUp)
 
   /** Whether all of the user's charts are known, the server's and those on this device. */
   const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
-  watch([fullStatus, areChartsKnown], () => {
-    if (joinAll(panelList.value) !== panelList.value) setPanelList(panelList.value)
-  })
 
   /**
    * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
@@ -120,7 +104,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     awaitsOlderCharts.value = false
     setPanelList(joinLists(panelList.value, stored))
     // A list that the server has given before has said nothing of these.
-    if (exchange.chartSync.value) exchange.learnCharts()
+    if (exchange.chartSync.value !== undefined) exchange.learnCharts()
   }
 
   /** Changes a saved chart, whether it is on show or not, here and on the user's other devices. `things` names what is changed. */
@@ -138,7 +122,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     noteRoom,
     loadUserCharts,
     isFull,
-    isNew,
     savedChartFor,
     changeChart,
     exchange,
