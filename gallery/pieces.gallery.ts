@@ -4,10 +4,11 @@ import { expect, test } from 'vitest'
 import { commands, page } from 'vitest/browser'
 import { createApp, nextTick } from 'vue'
 import '../h5_chart/app/app.css'
+import { hScroll } from '../h5_chart/app/directives'
 import { useMainStore } from '../h5_chart/app/stores/main'
 import Pieces from './Pieces.vue'
 
-const pieces = ['controls', 'lines', 'colours', 'empty'] as const
+const pieces = ['states', 'controls', 'lines', 'colours', 'empty'] as const
 const looks = [
   { name: 'light', width: 390 },
   { name: 'dark', width: 390, dark: 1 },
@@ -31,7 +32,7 @@ test('pieces', { timeout: 120_000 }, async () => {
       Object.assign(useMainStore(), session)
       document.documentElement.className = name
       document.documentElement.dir = session.lang ? 'rtl' : 'ltr'
-      const app = createApp(Pieces, { piece }).use(pinia)
+      const app = createApp(Pieces, { piece }).use(pinia).directive('h-scroll', hScroll)
       app.mount(document.body.appendChild(document.createElement('div')))
       await nextTick()
       if (piece === 'colours') document.querySelector<HTMLElement>('[aria-label="Customize"]')?.click()

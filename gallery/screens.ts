@@ -62,6 +62,22 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.groups > button').nth(5).tap()
     },
   },
+  {
+    name: 'drawing modes',
+    open: async (chart) => {
+      await openPalette(chart)
+      await chart.page.locator('.keys').waitFor()
+      const modes = chart.page.locator('.keys button[aria-pressed="false"]')
+      while (await modes.count()) await modes.first().locator('.icon').tap()
+    },
+  },
+  {
+    name: 'magnets',
+    open: async (chart) => {
+      await openPalette(chart)
+      await chart.page.locator('.kinds').first().tap()
+    },
+  },
   { name: 'icons', open: openIcons },
   {
     name: 'picture for the chart',
@@ -77,11 +93,19 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.groups > button').nth(1).tap()
       const star = chart.page.locator('.side-row > .tap').nth(4)
       await star.tap()
-      if (!(await star.getAttribute('class'))?.includes('on')) await star.tap()
+      if ((await star.getAttribute('aria-pressed')) === 'false') await star.tap()
       await chart.page.locator('.side-row > button').first().tap()
     },
   },
   { name: 'a selected drawing', open: (chart) => draw(chart, T.RECTANGLE, 2) },
+  {
+    name: 'a locked drawing',
+    open: async (chart) => {
+      await draw(chart, T.VERTICAL_LINE, 1)
+      await chart.page.locator('.edit-tools .tap').nth(2).tap()
+      await chart.page.locator('.edit-tools .line-picker').first().tap()
+    },
+  },
   ...[
     { name: 'a retracement', tool: T.FIBONACCI_RETRACEMENT_LEVELS, taps: 2 },
     { name: 'a planned position', tool: T.LONG_POSITION, taps: 1 },

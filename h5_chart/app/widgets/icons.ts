@@ -9,13 +9,17 @@ interface IconShape {
 const line = (path: string, strokeWidth?: number): IconShape => ({ path, strokeWidth })
 const pointing = (path: string): IconShape => ({ path, isMirrored: true })
 
+/** Each state and kind adds to these. */
+const pencil = 'M4 16l.9-3.6L13.5 3.8l2.7 2.7-8.6 8.6z'
+const magnet = 'M6 7h3.5v5.5a2.5 2.5 0 005 0V7H18v5.5a6 6 0 01-12 0zM6 10.2h3.5M14.5 10.2H18'
+
 export const icons = {
   back: pointing('M15 5l-7 7 7 7'),
   next: pointing('M9 5l7 7-7 7'),
   down: line('M5 9l7 7 7-7'),
   up: line('M5 15l7-7 7 7'),
   close: line('M6 6l12 12M18 6L6 18'),
-  check: line('M5 12.5l4.5 4.5L19 7.5'),
+  check: line('M5 12.5l4.5 4.5L19 7.5', 2.5),
   plus: line('M12 5v14M5 12h14'),
   minus: line('M5 12h14'),
   more: line('M5 12h.01M12 12h.01M19 12h.01', 2.5),
@@ -28,7 +32,7 @@ export const icons = {
   delete: line('M5 7h14M10 7V4.5h4V7M7 7l.8 12.5h8.4L17 7M10.5 10.5v5.5M13.5 10.5v5.5'),
   copy: line('M9 9h10v10H9zM6 15H5V5h10v1'),
   lock: line('M6 11h12v8.5H6zM8.5 11V8a3.5 3.5 0 017 0v3'),
-  unlock: line('M6 11h12v8.5H6zM8.5 11V8a3.5 3.5 0 016.8-1.2'),
+  unlock: line('M6 11h12v8.5H6zM15.5 11V8a3.5 3.5 0 017 0v1.5'),
   setting: line('M4 7h9M17 7h3M4 17h3M11 17h9M15 9a2 2 0 100-4 2 2 0 000 4zM9 19a2 2 0 100-4 2 2 0 000 4z'),
   undo: pointing('M8 5L4 9l4 4M4 9h10a5 5 0 010 10H9'),
   redo: pointing('M16 5l4 4-4 4M20 9H10a5 5 0 000 10h5'),
@@ -52,12 +56,14 @@ export const icons = {
   trade: line('M7 20V5M4 8l3-3 3 3M17 4v15M14 16l3 3 3-3'),
   sync: line('M5 12a7 7 0 0112-5l2 2M19 12a7 7 0 01-12 5l-2-2M19 5v4h-4M5 19v-4h4'),
   globe: line('M12 20a8 8 0 100-16 8 8 0 000 16zM4 12h16M12 4c3 3 3 13 0 16M12 4c-3 3-3 13 0 16'),
-  magnet: line('M6 5h3.5v8a2.5 2.5 0 005 0V5H18v8a6 6 0 01-12 0zM6 8.5h3.5M14.5 8.5H18'),
+  'magnet-weak': line(magnet),
+  'magnet-strong': line(`${magnet}M7.8 4.5V2M16.2 4.5V2M4 5L2.5 3M20 5l1.5-2`),
   eye: line('M3.5 12c3.5-6.5 13.5-6.5 17 0-3.5 6.5-13.5 6.5-17 0zM12 14.5a2.5 2.5 0 100-5 2.5 2.5 0 000 5z'),
   hide: line('M3.5 12c3.5-6.5 13.5-6.5 17 0-3.5 6.5-13.5 6.5-17 0zM5 4l14 16'),
   'hide-draw': line('M4 17L20 7M6 4l12 16'),
   'hide-index': line('M3 16c3 0 4-9 8-9s4 7 10 5M6 4l12 16'),
-  continuous: line('M5 19l1-4L15 6l3 3-9 9zM15 19h5'),
+  'mode-lock': line(`${pencil}M12 15h7.5v5.5H12zM13.7 15v-1.5a2 2 0 014 0V15`),
+  'mode-unlock': line(`${pencil}M12 15h7.5v5.5H12zM17.5 15v-1.5a2 2 0 014 0v.7`),
   grip: line('M9 6h.01M15 6h.01M9 12h.01M15 12h.01M9 18h.01M15 18h.01', 2.2),
   play: line('M8 5l11 7-11 7z'),
   pause: line('M8.5 5v14M15.5 5v14'),

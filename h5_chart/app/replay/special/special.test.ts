@@ -61,11 +61,11 @@ test('an event without a known period starts nothing; one that loses its mark le
   expect(close).toHaveBeenCalledOnce()
 
   button('Favorites').click()
-  await expect.poll(() => button('Favorites').className).not.toContain('on')
+  await expect.poll(() => button('Favorites').ariaPressed).toBe('false')
   expect(mark).toHaveBeenLastCalledWith({ id: 1, status: 0 })
   expect(place.textContent).toContain('First')
   button('Marked').click()
-  await expect.poll(() => button('Favorites')?.className).toContain('on')
+  await expect.poll(() => button('Favorites')?.ariaPressed).toBe('true')
   button('Favorites').click()
   await expect.poll(() => place.textContent).not.toContain('First')
   expect(place.textContent).toContain('Second')
