@@ -154,6 +154,27 @@ test('a time chosen before the first answer about a symbol is shown, though that
   }
 })
 
+test('what can be bought has its name on the screen, also without bars, and while the trader draws', async () => {
+  const [user] = users
+  await chart.close()
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const { page } = chart
+  await chart.isLoaded()
+  const name = page.locator('.legend .symbol', { hasText: 'USD-JPY' })
+  const isNamed = async () => [await name.isVisible(), await page.getByLabel('BUY').isEnabled()]
+  standin.control.delay({ path: 'postOrvKline' })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+  // For a second, the rest of the legend waits for bars.
+  await page.waitForTimeout(1500)
+  expect(await isNamed()).toEqual([true, true])
+  standin.control.calm()
+  await chart.isLoaded()
+  await page.getByLabel('More').tap()
+  await page.locator('.sheet .key', { hasText: 'Measure' }).tap()
+  await page.locator('.legend .head').getByLabel('Close').waitFor({ state: 'hidden' })
+  await expect.poll(isNamed).toEqual([true, true])
+})
+
 test('whatever asks for bars, they come with the terms of their symbol alone, and are live then', async () => {
   await chart.hasBars(500)
   const ways = {
