@@ -187,7 +187,8 @@ test('whatever asks for bars, they come with the terms of their symbol alone, an
   const refusals = {
     'the first symbol': () => chart.openSymbol(gold),
     'one that has opened without them': async () => {
-      await chart.page.route(terms, (route) => route.fulfill({ json: { code: '0', data: null } }), { times: 1 })
+      const data = { symbolId: null, symbolCode: null, tradeRight: null, tradeSessions: null }
+      await chart.page.route(terms, (route) => route.fulfill({ json: { code: '0', data } }), { times: 1 })
       await chart.openSymbol(gold)
     },
     'another symbol': () => chart.emit('changeStock', standin.control.stock({ symbolId: yen })),

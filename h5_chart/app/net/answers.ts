@@ -27,9 +27,16 @@ export function listOrNull<Item>(answer: Item[] | null | undefined): Item[] | nu
 export const rowsOrNull = <Item>(page: { readonly pageDatas?: Item[] | null } | null | undefined): Item[] | null =>
   listOrNull(page?.pageDatas)
 
+const isNothing = (value: unknown) =>
+  value === null || value === undefined || value === '' || (typeof value === 'number' && Number.isNaN(value))
+
+/** The fields that have a value. One without says nothing, and takes nothing away that is known. */
+export const toldIn = <Fields extends object>(record: Fields): Partial<Fields> =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => !isNothing(value))) as Partial<Fields>
+
 export function anythingIn<Answer>(answer: Answer): NonNullable<Answer> | undefined {
-  const isNothing = answer === null || answer === undefined
-  return isNothing || (typeof answer === 'object' && Object.keys(answer).length === 0) ? undefined : answer
+  if (answer === null || answer === undefined) return undefined
+  return typeof answer === 'object' && Object.values(answer).every(isNothing) ? undefined : answer
 }
 
 /** For what nothing can go on without: it is missing, and the trader has to hear of it. */

@@ -100,7 +100,7 @@ export function useReplayController(loader: KLineLoader) {
       webchart_history_center.cleanPanel(panelName)
     }
     // The engine forgot the live symbol, and has to know it before it draws. Its last ask and bid are as old as the replay is long.
-    variety.updateStock({ askPrice: undefined, bidPrice: undefined })
+    variety.forgetPrices()
     bringLiveChartBack(live)
     catchUp(live, loader.fillGap)
     live = undefined

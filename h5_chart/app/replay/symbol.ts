@@ -18,7 +18,7 @@ const withoutToday = (stock: Partial<Stock>): Partial<Stock> =>
 
 export function takeStock(stock: Partial<Stock>): void {
   useVarietyStore().setReplayStock(withoutToday(stock))
-  useReplayStore().kLineTimeRange = []
+  Object.assign(useReplayStore(), { kLineTimeRange: [], symbolSpread: 0 })
 }
 
 /** The replay goes on to another symbol. */

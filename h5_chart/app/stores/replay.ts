@@ -38,6 +38,9 @@ export const defaultDrillAccount: Readonly<ReplayAccountSetting> = { ...defaultE
 
 const liveSpread = 1
 
+/** Of a symbol's currencies to the account's. */
+const rates = ['profit2DepositRate', 'margin2DepositRate', 'commissions2DepositRate'] as const
+
 /** The newest answer that the trader waits for. */
 let awaitedAnswer: Promise<unknown> | undefined
 
@@ -164,7 +167,7 @@ export const useReplayStore = defineStore('replay', {
       }
       // The replay may have ended meanwhile, or gone on to another symbol.
       if (!this.isReplay || String(variety.replayStock.symbolId) !== String(symbolId)) return undefined
-      this.symbolSpread = answer.spreadVal ?? 0
+      this.symbolSpread = answer.spreadVal ?? this.symbolSpread
       if (account.spreadsId === liveSpread) account.spreads = this.symbolSpread
       else answer.spreadVal = account.spreads
       variety.setReplayStock(
@@ -173,9 +176,7 @@ export const useReplayStore = defineStore('replay', {
           time: query.time,
           isStock: false,
           spreads: account.spreads,
-          profit2DepositRate: answer.profit2DepositRate || 1,
-          margin2DepositRate: answer.margin2DepositRate || 1,
-          commissions2DepositRate: answer.commissions2DepositRate || 1,
+          ...Object.fromEntries(rates.map((rate) => [rate, answer[rate] || variety.replayStock[rate] || 1])),
         },
         false,
       )

@@ -136,6 +136,20 @@ test('while no tick can come, a price counts as long as it is asked for and answ
   vi.useRealTimers()
 })
 
+test('a field without a value takes nothing away that is known, whoever sends it', async () => {
+  const known = { symbolId: '7', close: '103', time: noon + 1000, digits: 2 }
+  variety.updateStock({ digits: 2 })
+  variety.setReplayStock(known)
+  for (const nothing of [null, undefined, '', Number.NaN]) {
+    const empty = Object.fromEntries(Object.keys(known).map((field) => [field, nothing]))
+    variety.updateStock(empty, { isTick: true })
+    variety.takeTerms({ ...empty, minVolume: 1 })
+    variety.setReplayStock(empty, false)
+    expect([variety.stock, variety.replayStock], String(nothing)).toMatchObject([known, known])
+  }
+  expect(panelPointsMap.main[0].c).toBe(103)
+})
+
 test('a star that is answered once the next user has the page is none of theirs', async () => {
   const main = useMainStore()
   Object.assign(main, { uid: '7', acctId: '70' })

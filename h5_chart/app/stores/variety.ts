@@ -25,6 +25,7 @@ import {
 } from '../../webchart/engine'
 import { eventBus, type Tick } from '../eventBus'
 import { t } from '../locales/translator'
+import { toldIn } from '../net/answers'
 import { type ApiError, leavesOpen } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
@@ -112,7 +113,7 @@ export const useVarietyStore = defineStore('variety', {
         if (before !== values.symbolId) useChartStore().notSupport = false
       }
       const timeBefore = Number(this.stock.time) || 0
-      Object.assign(this.stock, values)
+      Object.assign(this.stock, toldIn(values))
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       if (isTick) usePriceFeed().beginAnew()
       // The engine reads the record on every frame: it gets the plain one.
@@ -210,9 +211,16 @@ export const useVarietyStore = defineStore('variety', {
 
     setReplayStock(values?: Partial<Stock>, replace = true): void {
       if (replace) clear(this.replayStock)
-      Object.assign(this.replayStock, values)
+      Object.assign(this.replayStock, toldIn(values ?? {}))
       const stock = toRaw(this.replayStock)
       set_webchart_stock_detail_msg(stock.symbolId ? { [stock.symbolId]: stock as StockDetail } : {}, true)
+    },
+
+    /** Until new ones come, nobody trades. */
+    forgetPrices(): void {
+      delete this.stock.askPrice
+      delete this.stock.bidPrice
+      this.updateStock({})
     },
 
     /** Ticks come as the trading account has them, so another account subscribes anew. */
@@ -258,7 +266,8 @@ export const useVarietyStore = defineStore('variety', {
      */
     changeAccount(isOther: boolean): void {
       if (isOther) {
-        for (const field of ['tradeRight', 'askPrice', 'bidPrice'] as const) delete this.stock[field]
+        delete this.stock.tradeRight
+        this.forgetPrices()
       }
       this.subscribeTicks()
       if (!this.stock.symbolId || useReplayStore().isReplay) return
@@ -287,10 +296,10 @@ export const useVarietyStore = defineStore('variety', {
     takeTerms(answer: Stock | undefined): void {
       const chart = useChartStore()
       chart.notSupport = false
+      const known: Stock = { ...this.stock, ...toldIn(answer ?? {}) }
+      // A damaged answer ends here. Before its first page, the chart may still have the hours of the symbol before.
+      if (answer?.tradeSessions || !chart.panelData.initLoaded) this.setTradingSession(known.tradeSessions ? known : {})
       if (answer) this.updateStock({ ...answer, spreads: answer.spreadVal })
-      if (answer?.tradeSessions) this.setTradingSession(answer)
-      // The chart may still have the hours of the symbol before.
-      else if (!chart.panelData.initLoaded) this.setTradingSession({})
     },
 
     /**
