@@ -154,6 +154,89 @@ test('a time chosen before the first answer about a symbol is shown, though that
   }
 })
 
+test('a date is kept until its bars are there, whatever comes in between, and by a guest who signs in', async () => {
+  const { page } = chart
+  const [{ uid, token, accounts }] = users
+  const [first, second] = accounts.map(({ id, bindId, token: orvToken }) =>
+    JSON.stringify({ uid, token, acctId: id, bindId, orvToken }),
+  )
+  const retry = page.getByText('Please try again')
+  const tapRetry = async () => {
+    await retry.waitFor()
+    standin.control.calm()
+    await retry.tap()
+  }
+  const see = (isHidden: boolean) =>
+    page.evaluate((hidden) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, isHidden)
+  const choose = (days: number) => chart.emit('kLineJump', standin.clock.now() - days * 86_400_000)
+  const ways: Record<string, (days: number) => Promise<unknown>> = {
+    'the line is away': async (days) => {
+      standin.control.offline({ ms: 60_000 })
+      await choose(days)
+      await tapRetry()
+    },
+    'the bars fail, and the trader comes back to the page': async (days) => {
+      standin.control.fail({ path: 'postOrvKline' })
+      await choose(days)
+      await retry.waitFor()
+      await see(true)
+      standin.control.calm()
+      await see(false)
+    },
+    'a guest signs in, whose own chart comes': async (days) => {
+      await choose(days)
+      await chart.isLoaded()
+      const stock = standin.control.stock({ symbolId: gold })
+      const own = { name: 'own', panelInfo: { stock, period: 'M30' }, drawList: [], sync: true, updateTime: 1 }
+      await standin.control.chart({ uid, chart: own })
+      await chart.call('login', first)
+      await expect.poll(chart.panelName).toBe('own')
+    },
+    'another account’s terms are refused': async (days) => {
+      standin.control.delay({ path: 'postOrvKline' })
+      await choose(days)
+      await page.route(/trade\/symbol/, (route) => route.fulfill({ json: { code: '1' } }), { times: 1 })
+      await chart.call('changeAccount', second)
+      await tapRetry()
+    },
+  }
+  // All of them are Wednesdays: the market is open.
+  for (const [i, [way, lookAt]] of Object.entries(ways).entries()) {
+    const days = 28 + 7 * i
+    await lookAt(days)
+    await chart.hasBars(500)
+    await chart.isLoaded()
+    expect(Math.abs((await chart.middleTime()) - standin.clock.now() + days * 86_400_000), way).toBeLessThan(3_600_000)
+  }
+
+  // A period has its bars, from the view's left edge on, however often they fail.
+  await page.evaluate(() => {
+    const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+    $pinia.state.value.chart.setting.periodChange = 3
+  })
+  const leftEdge = () =>
+    page.evaluate(() => {
+      const { webChart_GetDataAtBothEnds, webChartPanelArray } = Object(window)
+      return webChart_GetDataAtBothEnds(webChartPanelArray[0].name)?.left.t
+    })
+  const left = await leftEdge()
+  standin.control.fail({ path: 'postOrvKline' })
+  await chart.choosePeriod('M15')
+  await retry.waitFor()
+  await chart.choosePeriod('M5')
+  await tapRetry()
+  await chart.hasBars(500)
+  await chart.isLoaded()
+  expect(await leftEdge()).toBe(left)
+  expect(chart.marketBars(0, 5, 1000)).not.toContainEqual((await chart.bars())[0])
+
+  await page.evaluate(() => Object(window).webChart_ScrollToNewKLine(Object(window).webChartPanelArray[0].name))
+  await expect.poll(() => chart.expectMarketBars(0, 5).then(() => true, String)).toBe(true)
+})
+
 test('what can be bought has its name on the screen, also without bars, and while the trader draws', async () => {
   const [user] = users
   await chart.close()

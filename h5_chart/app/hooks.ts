@@ -129,6 +129,8 @@ export function installNativeHooks(): void {
   function leaveChart(): void {
     replayController.value?.quitReplay()
     chart.resetPanelData()
+    // The host opens a symbol at its newest bars.
+    chart.panelData.spot = undefined
     eventBus.emit('cancelGetKLineData')
   }
 

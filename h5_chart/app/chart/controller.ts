@@ -16,9 +16,8 @@ import { eventBus } from '../eventBus'
 import { readStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { FullType } from '../tables/chartSettings'
+import { useBarsAnew } from './barsAnew'
 import { type GetStockData, unlessFailed } from './historyLoader'
-import { useJump } from './jump'
-import { useNewestBars } from './newestBars'
 import { useOpening } from './opening'
 import { usePagesAtEdges } from './pagesAtEdges'
 import { usePeriodChange } from './periodChange'
@@ -30,11 +29,13 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   const { panelData } = chart
   const profiles = useProfileLoaders()
   const { loadOlder, loadNewer } = usePagesAtEdges(getStockData)
-  const { createPanelParam } = useOpening(getStockData)
-  const { clearDataLoadNew, reloadBars } = useNewestBars(getStockData)
-  const { changeStock, changeAdjustment, reloadSymbolAndBars } = useSymbolChange(clearDataLoadNew, replayReloadData)
-  const { changePeriod } = usePeriodChange(getStockData, clearDataLoadNew)
-  const { kLineJump } = useJump(getStockData)
+  const barsAnew = useBarsAnew(getStockData)
+  const { goTo, clearDataLoadNew, reloadBars } = barsAnew
+  const { createPanelParam } = useOpening(goTo)
+  const { changeStock, changeAdjustment, reloadSymbolAndBars } = useSymbolChange(barsAnew, replayReloadData)
+  const { changePeriod } = usePeriodChange(goTo)
+  /** Shows a time of the past in the middle of the view. */
+  const kLineJump = (time: number) => unlessFailed(goTo({ time, at: 'middle' }))
 
   /** The drawing or indicator that is selected for editing. */
   const editData = shallowRef<Partial<DrawObj>>({})
@@ -57,7 +58,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.TOOL_DRAW_CUD]: chart.keepChange,
     [webChart_msgType.SCROLL_TO_NEW]: () => {
       if (panelData.newFinish) return true
-      unlessFailed(clearDataLoadNew())
+      unlessFailed(goTo(undefined, false))
       return undefined
     },
     [webChart_msgType.TOOL_DRAW_OBJ_SELECTED]: (obj) => {

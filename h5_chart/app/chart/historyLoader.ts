@@ -258,6 +258,7 @@ export function useKLineLoader() {
     webChart_CalcAllIndexData(panel.name, true)
     webChart_CalcAllDrawObj(panel.name)
     panelData.initLoaded = true
+    panelData.spot = undefined
     handle?.('behind', bars, webChart_GetPanelPoints(panel.name).length - before)
     webChart_refresh_now(panel)
     // The redraw tells what is visible, and so whether the view needs the next page.

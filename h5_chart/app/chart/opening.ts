@@ -20,14 +20,15 @@ import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { useVarietyStore } from '../stores/variety'
-import { Direction, endOfTime, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
+import type { BarsAnew } from './barsAnew'
+import { Direction, unlessFailed } from './historyLoader'
 import { columnsToBars } from './pages'
 import { createSavedPanel, followPanel, showForSymbol } from './showSaved'
 
 /** The page's own layout has settled by then. */
 const secondLayoutDelay = 300
 
-export function useOpening(getStockData: GetStockData) {
+export function useOpening(goTo: BarsAnew['goTo']) {
   const variety = useVarietyStore()
   const chart = useChartStore()
   const { panelData } = chart
@@ -106,10 +107,10 @@ export function useOpening(getStockData: GetStockData) {
     if (!isOpen()) return
     // The bars of another period or time, chosen meanwhile, are on their way.
     if (panelData.loading) return
-    moveCursor(endOfTime, { newFinish: true, fLoading: !panelPointsMap[name]?.length })
-    const page = getStockData(Direction.older, (stage) => {
-      if (stage === 'front') delete panelPointsMap[name]
-    })
+    // The chart before may have looked at another time of this symbol, as that of a guest who signs in.
+    const { spot } = panelData
+    const hasSeed = !spot && panelPointsMap[name]?.length > 0
+    const page = goTo(spot, !hasSeed, () => delete panelPointsMap[name])
     unlessFailed(page, () => pageHooks.webChart_create_boundaryLine?.())
   }
 

@@ -11,10 +11,13 @@ import type { Stock } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { asRemembered, useVarietyStore } from '../stores/variety'
+import type { BarsAnew } from './barsAnew'
 import { unlessFailed } from './historyLoader'
-import type { ClearDataLoadNew } from './newestBars'
 
-export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReloadData: () => void) {
+export function useSymbolChange(
+  { goTo, clearDataLoadNew }: Pick<BarsAnew, 'goTo' | 'clearDataLoadNew'>,
+  replayReloadData: () => void,
+) {
   const variety = useVarietyStore()
   const { panelData } = useChartStore()
 
@@ -46,7 +49,7 @@ export function useSymbolChange(clearDataLoadNew: ClearDataLoadNew, replayReload
     panelData.initLoaded = false
     // The chart takes it over with its terms, and then its bars.
     unlessFailed(variety.giveWithTerms(!noSync))
-    unlessFailed(clearDataLoadNew(true))
+    unlessFailed(goTo(undefined))
   }
 
   function changeAdjustment(adjustment: number): void {

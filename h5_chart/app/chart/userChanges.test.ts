@@ -133,7 +133,7 @@ function edit(obj: DrawObj, change: (settings: DrawObj) => void, end: 'save' | '
   sheet[end]()
 }
 
-const symbol = () => useSymbolChange(vi.fn(), vi.fn())
+const symbol = () => useSymbolChange({ goTo: vi.fn(), clearDataLoadNew: vi.fn() }, vi.fn())
 const toggle = (name: string) => Object.assign(panel, { [name]: !Reflect.get(panel, name) })
 
 /** Steps that only hosts record, after they have done what redo will do again. */

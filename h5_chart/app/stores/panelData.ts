@@ -1,9 +1,15 @@
 /** Where the loading of the chart on show stands, and what the screens show of its panel. */
 import { computed, reactive, ref } from 'vue'
-import { webChart_GetPanelParamByName } from '../../webchart/engine'
+import { panelPointsMap, webChart_GetPanelParamByName, webChart_getTimeStampByXInPanel } from '../../webchart/engine'
 import { Adjustment, KLineStyle } from '../tables/chartSettings'
 
-/** The name outlives a reset. */
+/** A time, ms, and where in the view it stands. */
+export interface Spot {
+  readonly time: number
+  readonly at: 'middle' | 'left'
+}
+
+/** The name and the spot outlive a reset. */
 export interface Loading {
   /** End of the newest loaded bar and start of the oldest, ms: where the next pages begin. */
   firstTime: number
@@ -22,12 +28,24 @@ export interface Loading {
   init: boolean
   initLoaded: boolean
   panelName?: string
+  /** Where the trader wants to look, until its bars are there; nothing for the newest ones. */
+  spot?: Spot
 }
 
 interface PanelData extends Loading {
   /** What the panel says. Who changes it there calls `notePanel`. */
   readonly kLineStyle: number
   readonly adjustment: number
+}
+
+/** Where the trader looks, or will once the bars are there. Whatever takes them away keeps this as the `spot`. */
+export function lookedAt({ panelName = '', dataCount, newFinish, spot }: Loading): Spot | undefined {
+  const panel = webChart_GetPanelParamByName(panelName)
+  if (!panel || dataCount === 0) return spot
+  if (newFinish && panel.first_element_idx <= 0) return undefined
+  const { s: time } = webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel)
+  // Beside the oldest bar there may be room. And a page ends before the time that is asked for.
+  return { time: Math.max(time, panelPointsMap[panelName]?.at(-1)?.t ?? 0) + 1, at: 'middle' }
 }
 
 function freshLoading(): Loading {
@@ -67,7 +85,7 @@ export function usePanelData() {
     currentPanel,
 
     startLoadingAnew(): void {
-      Object.assign(panelData, freshLoading())
+      Object.assign(panelData, { ...freshLoading(), spot: lookedAt(panelData) })
     },
 
     /** The panel has changed: the screens read it anew. */

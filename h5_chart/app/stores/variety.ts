@@ -38,6 +38,7 @@ import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
 import { askForTerms, dropTerms, newestTerms, type Terms } from './contractTerms'
 import { useMainStore } from './main'
+import { lookedAt } from './panelData'
 import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
@@ -110,7 +111,10 @@ export const useVarietyStore = defineStore('variety', {
         // What is still to come is about the symbol before.
         usePriceFeed().beginAnew()
         dropTerms()
-        if (before !== values.symbolId) useChartStore().notSupport = false
+        if (before !== values.symbolId) {
+          useChartStore().notSupport = false
+          useChartStore().panelData.spot = undefined
+        }
       }
       const timeBefore = Number(this.stock.time) || 0
       Object.assign(this.stock, toldIn(values))
@@ -322,7 +326,8 @@ export const useVarietyStore = defineStore('variety', {
       if (chart.panelData.initLoaded) {
         // No page may join the bars that are gone.
         eventBus.emit('cancelGetKLineData')
-        Object.assign(chart.panelData, { dataCount: 0, initLoaded: false, newFinish: true })
+        const spot = lookedAt(chart.panelData)
+        Object.assign(chart.panelData, { spot, dataCount: 0, initLoaded: false, newFinish: true })
       }
       webChart_ClearPointsInPanel(chart.panelName)
       webChart_ShowNoData(chart.panelName, kind)
