@@ -219,6 +219,14 @@ test('a field shows what counts, also when what was typed changes nothing', asyn
   expect(await type(upper, '١٫٥')).toBe('1.5')
   for (const typed of ['1,23', '1.234', '-']) expect(await type(upper, typed)).toBe('1.23')
   expect(drawing.topOffset.val).toBe('1.23')
+  sheetButton('Coordinates').click()
+  await nextTick()
+  const price = fields().at(-1)!
+  const pasted = ['2,741.50', '2.741,50', '2741,5', '2 741.5']
+  for (const text of pasted)
+    expect([await type(price, '1'), await type(price, text)], text).toEqual(['1.00', '2741.50'])
+  for (const text of ['2,741', '2741.50 – 2750', '.5']) expect(await type(price, text), text).toBe('2741.50')
+  expect(drawing.points.at(-1)?.yPrice).toBe('2741.50')
   sheetButton('Visibility').click()
   await nextTick()
   const [, hours] = fields().slice(4)

@@ -1,4 +1,5 @@
 /** The rules by which a trader makes a period of their own. */
+import { wholeFigure } from '../format/typedFigures'
 import { namedPeriod, type Period, PeriodUnit, periodMillis, periodUnits } from '../tables/periods'
 
 /** Ticks and seconds are the market's own. */
@@ -6,11 +7,9 @@ export const ownPeriodUnits = periodUnits.filter(({ value }) => value >= PeriodU
 
 const unitRow = (unit: number) => ownPeriodUnits.find(({ value }) => value === unit)
 
-export const digitsIn = (typed: string): string => typed.replace(/\D/g, '')
-
 /** What was typed, as a count that the unit allows; "" for nothing. */
 export function countText(typed: string, unit: number): string {
-  const digits = digitsIn(typed)
+  const digits = wholeFigure(typed)
   if (digits === '') return ''
   return String(Math.min(Number(digits), unitRow(unit)?.max ?? 1))
 }

@@ -1,5 +1,6 @@
 /** Figures that move in steps between bounds, as the fields of orders do. All sums are exact; fields hold texts. */
 import { DecimalAdd, DecimalModulo, DecimalSub, decimalsOf } from '../../webchart/engine'
+import { plainFigure } from '../format/typedFigures'
 import { noteNewFigure } from './costlyTap'
 
 interface Steps {
@@ -11,15 +12,6 @@ interface Steps {
 /** With as many decimals as the step has. */
 export const writtenInSteps = (value: number, step: number): string => value.toFixed(decimalsOf(step))
 
-/** Half the world's keypads have a comma in the place of the point, Arabic ones digits of their own, and Japanese ones wide signs. */
-export const plainFigure = (text: string): string =>
-  text
-    .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
-    .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
-    .replace(/[٫、]/, ',')
-    .replace('。', '.')
-    .replace(/^[ー−]/, '-')
-    .replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
 const plainText = (text: string): string => plainFigure(text).replace(/^\./, '0.')
 
 /** What a text says while it is being typed; `NaN` when it isn't a number. */

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { plainFigure, shownFigure, staysFigure, wholeFigure } from './typedFigures'
+
+test.each([
+  ['2,741.50', 2741.5],
+  ['2.741,50', 2741.5],
+  ['2 741,50', 2741.5],
+  ["-2'741.50", -2741.5],
+  ['٢٬٧٤١٫٥٠', 2741.5],
+  ['2741,5', 2741.5],
+  [' 1.234.567 ', 1_234_567],
+  ['1\u00a0000', 1000],
+  ['0,002', 0.002],
+  ['155.829', 155.829],
+  ['2,741', undefined],
+  ['2,741,50', undefined],
+  ['2,74,150.00', undefined],
+  ['12 5', undefined],
+  ['1.2.3', undefined],
+])('a pasted "%s" is read as %s', (text, figure) => {
+  const read = Number(shownFigure(text))
+  expect(Number.isNaN(read) ? undefined : read).toBe(figure)
+})
+
+test('a comma that is typed is a decimal one', () => {
+  expect(['155,', '155,829'].map(plainFigure)).toEqual(['155.', '155.829'])
+})
+
+test('a field for whole numbers makes no other one of a fraction', () => {
+  expect(['14', '14%', '1 000', '1.5', '1,000'].map(wholeFigure)).toEqual(['14', '14', '1000', '', ''])
+  const digits = (text: string) => text.replace(/\D/g, '')
+  const kept = ['14', '14a', '', '1.', '1.5', '0.5', '-5', '12-26', '1e5'].filter((text) =>
+    staysFigure(text, digits(text)),
+  )
+  expect(kept).toEqual(['14', '14a', '', '1.'])
+})

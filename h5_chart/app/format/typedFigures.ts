@@ -1,0 +1,49 @@
+/** Reads the figures that users type and paste, as half the world writes them: the right one, or none. */
+
+/** Digits in threes, parted by one and the same sign, and decimals behind another one. */
+const inThrees = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d*)?$/
+
+/** "2,741.50", "2.741,50" and "2 741,50" are one figure. "2,741" stays: its comma may be a decimal one. */
+function joinThousands(text: string): string {
+  const [, whole, sign, decimals = ''] = inThrees.exec(text) ?? []
+  if (whole === undefined) return text
+  const groups = whole.split(sign)
+  const isSure = decimals !== '' || groups.length > 2 || !/[.,]/.test(sign)
+  return isSure ? groups.join('') + decimals.replace(',', '.') : text
+}
+
+/** Half the world's keypads have a comma in the place of the point, Arabic ones digits of their own, and Japanese ones wide signs. */
+export const plainFigure = (text: string): string =>
+  joinThousands(
+    text
+      .trim()
+      .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
+      .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+      .replace(/٬/g, "'")
+      .replace(/[٫、]/, ',')
+      .replace('。', '.')
+      .replace(/^[ー−]/, '-'),
+  ).replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
+
+/**
+ * For a field that shows at once how it reads a sign: there, a comma that is typed has become a point by the next digit. Only what is
+ * pasted comes as "2,741", and may mean either.
+ */
+export const shownFigure = (text: string): string =>
+  /^-?[1-9]\d{0,2},\d{3}$/.test(text.trim()) ? text : plainFigure(text)
+
+/** The digits of a whole number; none where a point, a comma or a blank stands between them. */
+export function wholeFigure(text: string): string {
+  const figure = plainFigure(text)
+  return /\d[\s.,]+\d/.test(figure) ? '' : figure.replace(/\D/g, '')
+}
+
+/**
+ * Whether a field may clean what was entered: that takes off what is too much, but makes no other figure. Of a pasted "1.5" a field for
+ * whole numbers would make 15.
+ */
+export function staysFigure(text: string, cleaned: string): boolean {
+  if (/\d[^\d.]+\d|\.\d+\./.test(text)) return false
+  const [figure, kept] = [Number(text), Number(cleaned)]
+  return Number.isNaN(figure) || (figure * kept >= 0 && Math.abs(kept) <= Math.abs(figure))
+}
