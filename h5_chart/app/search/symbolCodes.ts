@@ -28,7 +28,7 @@ async function ask(symbolId: string, signal: AbortSignal): Promise<void> {
   }
 }
 
-/** Each code that is `needed` is asked for once, as long as the screen is open. */
+/** Each code that is `needed` is asked for once, as long as the screen is open. Until it comes, the symbol may have any. */
 export function useSymbolCodes(needed: () => readonly (string | undefined)[]) {
   const chart = useChartStore()
   const variety = useVarietyStore()
@@ -45,16 +45,18 @@ export function useSymbolCodes(needed: () => readonly (string | undefined)[]) {
   const screen = new AbortController()
   onBeforeUnmount(() => screen.abort())
   const asked = new Set<string>()
+  const awaited = reactive(new Set<string>())
   watch(
     needed,
     (symbolIds) => {
       for (const symbolId of symbolIds) {
         if (!symbolId || codeOf(symbolId) || asked.has(symbolId)) continue
         asked.add(symbolId)
-        ask(symbolId, screen.signal)
+        awaited.add(symbolId)
+        ask(symbolId, screen.signal).then(() => awaited.delete(symbolId))
       }
     },
     { immediate: true },
   )
-  return codeOf
+  return { codeOf, isAwaited: (symbolId?: string) => awaited.has(symbolId ?? '') }
 }
