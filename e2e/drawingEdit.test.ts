@@ -77,7 +77,8 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   // A question that the host has closed is answered: the next template can be saved.
   await bar.getByRole('button').first().tap()
   await page.getByText('Save as Template...').tap()
-  await page.locator('.sheet textarea').fill('Fibonacci Retracement Templates1')
+  await page.locator('.sheet textarea:focus').waitFor()
+  await page.keyboard.type('Fibonacci Retracement Templates1')
   await page.getByRole('button', { name: 'Done' }).tap()
   await page.getByText(/already have a template/).waitFor()
   await chart.call('getHasDialog')
