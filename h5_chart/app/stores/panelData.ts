@@ -41,11 +41,14 @@ interface PanelData extends Loading {
 /** Where the trader looks, or will once the bars are there. Whatever takes them away keeps this as the `spot`. */
 export function lookedAt({ panelName = '', dataCount, newFinish, spot }: Loading): Spot | undefined {
   const panel = webChart_GetPanelParamByName(panelName)
-  if (!panel || dataCount === 0) return spot
+  const bars = panelPointsMap[panelName] ?? []
+  if (!panel || dataCount === 0 || bars.length === 0) return spot
   if (newFinish && panel.first_element_idx <= 0) return undefined
   const { s: time } = webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel)
-  // Beside the oldest bar there may be room. And a page ends before the time that is asked for.
-  return { time: Math.max(time, panelPointsMap[panelName]?.at(-1)?.t ?? 0) + 1, at: 'middle' }
+  // Beside the bars there may be room.
+  const nearest = Math.min(Math.max(time || Number.POSITIVE_INFINITY, bars[bars.length - 1].t), bars[0].t)
+  // A page ends before the time that is asked for.
+  return { time: nearest + 1, at: 'middle' }
 }
 
 function freshLoading(): Loading {
