@@ -46,7 +46,7 @@ async function draw(...points: readonly (readonly [x: number, y: number])[]): Pr
 test('a tap that lets a drawing go presses nothing of the header that comes back under the finger', async () => {
   await open({ fullType: '1' })
   const { page } = chart
-  const head = page.locator('.legend .head')
+  const head = page.locator('.legend .head:not(.quiet)')
   const places = await Promise.all((await head.getByRole('button').all()).map(middleOf))
   expect(places.length).toBeGreaterThan(4)
   const isStarred = async () =>
