@@ -42,6 +42,11 @@ export const usePriceFeed = defineStore('priceFeed', {
       }, ms)
     },
 
+    /** News should have brought the price, or soon will. */
+    awaitPrice(): void {
+      if (doubt === undefined) this.doubtPrice(patience)
+    },
+
     /** A tick or another symbol has come: answers that are still on their way are about the price before. */
     beginAnew(): void {
       snapshots.abort()
@@ -60,7 +65,7 @@ export const usePriceFeed = defineStore('priceFeed', {
       const question = {}
       newestQuestion = question
       const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
-      if (doubt === undefined) this.doubtPrice(patience)
+      this.awaitPrice()
       try {
         await askUntilAnswered({
           ask: async () => {

@@ -150,6 +150,22 @@ test('a field without a value takes nothing away that is known, whoever sends it
   expect(panelPointsMap.main[0].c).toBe(103)
 })
 
+test('nobody trades at a price because of news that leaves it out', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const news = { symbolId: '7', close: '104', askPrice: '104.1', bidPrice: null as unknown as string }
+  variety.updateStock({ ...news, time: noon + 2000 }, { isTick: true })
+  expect(variety.isStale, 'the next tick may bring it').toBe(false)
+  await vi.advanceTimersByTimeAsync(2500)
+  variety.updateStock({ ...news, time: noon + 4500 }, { isTick: true })
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(variety.isStale).toBe(true)
+  variety.addSnapshot({ ...quote, ...news, time: noon + 9000 } as unknown as Parameters<typeof variety.addSnapshot>[0])
+  expect(variety.isStale).toBe(true)
+  variety.updateStock(tick('104', noon + 9000), { isTick: true })
+  expect(variety.isStale).toBe(false)
+  vi.useRealTimers()
+})
+
 test('a star that is answered once the next user has the page is none of theirs', async () => {
   const main = useMainStore()
   Object.assign(main, { uid: '7', acctId: '70' })

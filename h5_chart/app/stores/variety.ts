@@ -75,6 +75,10 @@ export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Te
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
 
+/** Whether news says at what one trades by now. A side that it leaves out would stay as it was. */
+const tellsPrice = (news: Partial<Stock>, known: Stock): boolean =>
+  (['askPrice', 'bidPrice'] as const).every((side) => news[side] || !known[side])
+
 const clear = (record: object) => {
   for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
 }
@@ -117,9 +121,12 @@ export const useVarietyStore = defineStore('variety', {
         }
       }
       const timeBefore = Number(this.stock.time) || 0
-      Object.assign(this.stock, toldIn(values))
+      const told = toldIn(values)
+      const feed = usePriceFeed()
+      if (isTick && tellsPrice(told, this.stock)) feed.beginAnew()
+      else if (isTick) feed.awaitPrice()
+      Object.assign(this.stock, told)
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
-      if (isTick) usePriceFeed().beginAnew()
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -255,7 +262,7 @@ export const useVarietyStore = defineStore('variety', {
       const known = Number(this.stock.time) || 0
       if (time + snapshotStep <= known) return
       const feed = usePriceFeed()
-      feed.trustPrice()
+      if (tellsPrice(tick, this.stock)) feed.trustPrice()
       // Where no tick comes, it moves the chart, which gets all later bars from the service.
       const isNews = feed.isCutOff && time > known
       const movesChart = isNews && isInNewestBar(time)
