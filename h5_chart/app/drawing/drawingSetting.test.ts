@@ -188,6 +188,9 @@ test.each([
   ],
   [T.LONG_POSITION, 'risk', '0', { risk: '0.00' }, [100, 100, 101, 99]],
   [T.LONG_POSITION, 'acountSize', '1.2.3', { acountSize: 1000 }, [100, 100, 101, 99]],
+  // Its comma has become a point.
+  [T.LONG_POSITION, 'acountSize', '25.000', { acountSize: 25_000 }, [100, 100, 101, 99]],
+  [T.LONG_POSITION, 'profitPrice', '102.125', { profitPrice: '102.13' }, [100, 100, 102.13, 99]],
 ] as const)('in a position %i, %s %s keeps every price on its side', (type, field, typed, values, prices) => {
   const isLong = type === T.LONG_POSITION
   const levels = {

@@ -1,6 +1,7 @@
 /** What a trader types into a planned position: entry, target and stop keep to their sides, and the drawing's points follow. */
 import type { DrawObj } from '../../webchart/engine'
 import { formatFixed } from '../format/numbers'
+import { nearerFigure } from '../format/typedFigures'
 import { DrawToolType as D } from '../tables/drawTools'
 
 export type PlanField = 'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'
@@ -19,10 +20,16 @@ export function switchRisk(plan: DrawObj, mode: number, decimals: number): void 
   Object.assign(plan, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
 }
 
+/** A price lies near the one before. Money and points have no three decimals; a percentage may have them. */
+function figureBefore(plan: DrawObj, field: PlanField): number {
+  if (field.endsWith('Price')) return Number(plan[field])
+  return field === 'risk' && plan.riskMode === percentMode ? 0 : Number.POSITIVE_INFINITY
+}
+
 /** Takes a typed value over; a field that holds no number takes its old value back. */
 export function takePlanned(plan: DrawObj, field: PlanField, typed: string, decimals: number): void {
   if (typed === '' || Number.isNaN(Number(typed))) return
-  const value = Number(typed)
+  const value = Number(nearerFigure(typed, figureBefore(plan, field)))
   const tick = 10 ** -decimals
   // Above the entry lies the target of a long position, and the stop of a short one.
   const up = plan.type === D.LONG_POSITION ? 1 : -1

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { plainFigure, shownFigure, staysFigure, wholeFigure } from './typedFigures'
+import { nearerFigure, plainFigure, shownFigure, staysFigure, wholeFigure } from './typedFigures'
 
 test.each([
   ['2,741.50', 2741.5],
@@ -24,6 +24,17 @@ test.each([
 
 test('a comma that is typed is a decimal one', () => {
   expect(['155,', '155,829'].map(plainFigure)).toEqual(['155.', '155.829'])
+})
+
+test.each([
+  ['2.741', 2469, '2741'],
+  ['75.125', 74, '75.125'],
+  ['155.829', 156, '155.829'],
+  ['0.741', 2469, '0.741'],
+  ['27.41', 2469, '27.41'],
+  ['10.000', Number.POSITIVE_INFINITY, '10000'],
+])('%s typed where %s stood means %s', (typed, before, meant) => {
+  expect(nearerFigure(typed, before)).toBe(meant)
 })
 
 test('a field for whole numbers makes no other one of a fraction', () => {

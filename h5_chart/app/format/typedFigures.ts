@@ -32,6 +32,15 @@ export const plainFigure = (text: string): string =>
 export const shownFigure = (text: string): string =>
   /^-?[1-9]\d{0,2},\d{3}$/.test(text.trim()) ? text : plainFigure(text)
 
+/**
+ * "2.741" may have meant thousands, also where a field has made a point of its comma: of the two, it is the one nearer to what stood
+ * there before.
+ */
+export function nearerFigure(text: string, before: number): string {
+  const isFar = Math.abs(before) > Math.abs(Number(text)) * Math.sqrt(1000)
+  return isFar && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) ? text.replace('.', '') : text
+}
+
 /** The digits of a whole number; none where a point, a comma or a blank stands between them. */
 export function wholeFigure(text: string): string {
   const figure = plainFigure(text)
