@@ -13,6 +13,8 @@ import { browser, setStage, standin } from './stage'
 let chart: ChartPage
 /** What the host was told of orders: 0 for one that was placed, 1 for one that failed. */
 let told: number[]
+/** The numbers of those that were placed. */
+let placed: unknown[]
 
 setStage()
 beforeEach(async () => {
@@ -23,7 +25,12 @@ async function openChart(): Promise<void> {
   await letTimePass(context)
   chart = await ChartPage.open(context, standin, { ...trader, more: { fullType: '1' } })
   told = []
-  await chart.page.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
+  placed = []
+  await chart.page.exposeFunction('tellTest', (payload: string) => {
+    const { state, data } = JSON.parse(payload)
+    told.push(state)
+    if (state === 0) placed.push(data.orderId)
+  })
   await listen()
   await chart.hasBars()
 }
@@ -238,6 +245,28 @@ test('an order that never arrived isn’t taken for the one before, which the la
   await isKnownToHaveFailed([0])
 })
 
+test('after a restart with a silent database, an order isn’t taken for the one before it', async () => {
+  // The chart shows neither.
+  standin.control.cut({ socket: 'quote', code: 4444 })
+  await chart.tapSeen(buy())
+  await expect.poll(() => told).toEqual([0])
+  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+  await chart.tapSeen(buy())
+  await expect.poll(positions).toBe(2)
+  await chart.page.addInitScript(() => {
+    const open = indexedDB.open.bind(indexedDB)
+    indexedDB.open = (name, ...version) => (name === 'toldOrders' ? Object({}) : open(name, ...version))
+  })
+  await restart()
+  await expect
+    .poll(async () => {
+      await pass(1)
+      return told
+    })
+    .toEqual([0, 0])
+  expect(new Set(placed).size).toBe(2)
+})
+
 test('a late answer with another number than the order that was found tells of a second position', async () => {
   let revive = () => {}
   const line = new Promise<void>((done) => {
@@ -275,7 +304,6 @@ test('several pages of the app may know of an order: one of them tells', async (
   const open = await startApp()
   chart = await open()
   const second = await open()
-  const buyOnSecond = () => second.tapSeen(second.page.getByRole('button', { name: 'BUY' }))
   let answer = () => {}
   await chart.page.route('**/trade/order', async (route) => {
     const response = await route.fetch()
@@ -286,7 +314,6 @@ test('several pages of the app may know of an order: one of them tells', async (
   })
   await chart.tapSeen(buy())
   await expect.poll(positions).toBe(1)
-  await buyOnSecond()
   await expect.poll(() => told).toEqual([0])
   answer()
   await expect.poll(() => buy().isEnabled()).toBe(true)
@@ -298,7 +325,6 @@ test('several pages of the app may know of an order: one of them tells', async (
     for (const end = performance.now() + 7000; performance.now() < end; );
   })
   answer()
-  await buyOnSecond()
   await standstill
   await expect.poll(() => buy().isEnabled()).toBe(true)
   expect(told).toEqual([0, 0])
@@ -311,7 +337,6 @@ test('several pages of the app may know of an order: one of them tells', async (
   await expect.poll(() => chart.page.locator('.quick-trade .late').count()).toBe(1)
   await chart.close()
   const third = await open()
-  await buyOnSecond()
   const areBusy = () => Promise.all([second, third].map(({ page }) => page.locator('.quick-trade.sending').count()))
   await expect.poll(areBusy).toEqual([1, 1])
   await buyElsewhere()
@@ -320,6 +345,33 @@ test('several pages of the app may know of an order: one of them tells', async (
   await second.page.waitForTimeout(3000)
   standin.control.calm()
   expect([told, await positions()]).toEqual([[0, 0, 0], 3])
+})
+
+/** The host shows another page of the app in its place, or this one again. */
+const setHidden = ({ page }: ChartPage, isHidden: boolean) =>
+  page.evaluate((value) => {
+    Object.defineProperty(document, 'hidden', { value, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, isHidden)
+
+test.each(['open', 'closed'])('back on another page, the trader first hears of his order: %s', async (is) => {
+  const open = await startApp()
+  chart = await open()
+  const second = await open()
+  await setHidden(chart, true)
+  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+  await second.tapSeen(second.page.getByRole('button', { name: 'BUY' }))
+  await expect.poll(positions).toBe(1)
+  if (is === 'closed') await second.close()
+  standin.control.fail({ path: '/trade/order/list', status: 503 })
+  await setHidden(chart, false)
+  const sell = chart.page.getByRole('button', { name: 'SELL' })
+  await expect.poll(() => sell.isEnabled()).toBe(false)
+  expect(told).toEqual([])
+  standin.control.calm()
+  await chart.tapSeen(sell)
+  await expect.poll(positions).toBe(2)
+  await expect.poll(() => told).toEqual([0, 0])
 })
 
 test('the trader hears of a position before he can tap again, though another page stands still in its turn to tell', async () => {
@@ -392,10 +444,9 @@ test('a second page of the app looks for an order in doubt only until the first 
   await expect.poll(isBusy).toBe(0)
   await expect.poll(async () => [told, await positions()]).toEqual([[1, 0], 1])
 
-  // It was open before this one: a tap on it sends no other, and only one of them tells of the order.
+  // It was open before this one, and only one of them tells of it.
   await answerWith({}, '**/trade/order', 1)
   await chart.tapSeen(buy())
-  await second.tapSeen(second.page.getByRole('button', { name: 'BUY' }))
   await expect.poll(isBusy).toBe(1)
   await buyElsewhere()
   await expect.poll(isBusy).toBe(0)

@@ -1,6 +1,6 @@
 /** Publishes what the engine reads on the page, creates the app and mounts it. */
 import { createPinia } from 'pinia'
-import { createApp } from 'vue'
+import { createApp, watch } from 'vue'
 import { getQueryLang } from '../pageAddress'
 import { storageRestored } from '../restored'
 import '../webchart/engine.css'
@@ -50,12 +50,10 @@ firstCandles.then(loadLateTexts)
 firstCandles.then(loadEnginePictures)
 firstCandles.then(loadKinds).then((names) => Object.assign(window, names))
 
-/** The last page on this phone may have left an order in doubt, whatever this one shows. */
-async function lookForOrders(): Promise<void> {
-  if (readDoubts().length === 0) return
-  const { reportOrdersLeft } = await loadForSure(() => import('./orders/sending'))
-  reportOrdersLeft()
-}
-firstCandles.then(lookForOrders)
-// The phone's database may tell of it late.
-window.addEventListener('storage', ({ key }) => key === null && lookForOrders())
+const lookForOrders = () => readDoubts().length > 0 && loadForSure(() => import('./orders/sending'))
+firstCandles.then(() => {
+  // The last page on this phone may have left an order in doubt, whatever this one shows.
+  lookForOrders()
+  // Another page that is open tells the trader itself, unless he has come back to this one.
+  watch(readDoubts, () => document.hidden || lookForOrders())
+})

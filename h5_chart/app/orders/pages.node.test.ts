@@ -8,6 +8,23 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../standin/market/chance'
 
 vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))
+/** The browser of the page whose code runs. */
+const listenTo = (type: string, hear: Listener) => running.getStore()?.listeners.push([type, hear])
+const pageGlobals = {
+  get localStorage() {
+    return Object.fromEntries(running.getStore()?.storage ?? [])
+  },
+  window: { addEventListener: listenTo },
+  document: {
+    createElement() {},
+    addEventListener: listenTo,
+    get hidden() {
+      return running.getStore()?.isHidden
+    },
+  },
+}
+Object.defineProperties(globalThis, Object.getOwnPropertyDescriptors(pageGlobals))
+type Listener = (event: { key?: string }) => void
 
 interface Order {
   readonly orderId: number
@@ -41,7 +58,7 @@ class Scene {
   repeats = 0
   /** What must never happen. */
   readonly faults: unknown[] = []
-  private seen?: Page
+  seen?: Page
   private seenAt = 0
   private taps = 0
   private readonly underWay = new Set<number>()
@@ -49,23 +66,27 @@ class Scene {
   private queue = Promise.resolve()
   isCalm = false
 
-  constructor(readonly chance: () => number) {}
+  /** Some hosts show pages that believe to be seen all the time. */
+  private readonly saysWhoIsSeen: boolean
+
+  constructor(readonly chance: () => number) {
+    this.saysWhoIsSeen = chance() < 0.7
+  }
 
   /** The trader needs a second to go from one page to another. */
-  mayTap(page: Page): boolean {
-    const mayTap = page === this.seen || Date.now() - this.seenAt > 1000
-    if (mayTap) this.see(page)
-    return mayTap
-  }
-  private see(page: Page): void {
+  goTo(page: Page): void {
+    if (page === this.seen || Date.now() - this.seenAt <= 1000) return
     this.seen = page
     this.seenAt = Date.now()
+    if (this.saysWhoIsSeen) for (const each of this.pages) each.lookWhetherHidden()
   }
 
   tell(page: Page, fate: unknown): void {
-    if (this.turn !== page && this.told.includes(fate)) this.repeats += 1
+    const isNoted = this.turn === page && this.pages.every(({ isOpen, unnoted }) => !isOpen || unnoted === 0)
+    if (!isNoted && this.told.includes(fate)) this.repeats += 1
     this.told.push(fate)
-    this.see(page)
+    // He hears of it wherever he is.
+    this.seenAt = Date.now()
     page.unnoted += 1
   }
 
@@ -131,6 +152,8 @@ class Page {
   isOpen = true
   /** So much has it told that the database doesn't know. */
   unnoted = 0
+  isHidden = false
+  readonly listeners: [type: string, hear: Listener][] = []
   private standsUntil = 0
   /** What this page has read or heard of the local storage. */
   readonly storage: Map<string, string>
@@ -149,6 +172,19 @@ class Page {
     this.isOpen = false
   }
 
+  hear(type: string, key?: string): void {
+    for (const [heard, listener] of this.listeners) {
+      if (this.isOpen && heard === type) running.run(this, () => listener({ key }))
+    }
+  }
+  async lookWhetherHidden(): Promise<void> {
+    await this.awake()
+    const isHidden = this.scene.seen !== this
+    if (isHidden === this.isHidden) return
+    this.isHidden = isHidden
+    this.hear('visibilitychange')
+  }
+
   /** Nothing reaches a page that stands still, nor do its timers. */
   isAwake = () => this.standsUntil <= Date.now()
   awake = async () => {
@@ -161,9 +197,17 @@ class Page {
 
   async start(): Promise<this> {
     const { scene } = this
-    const { ref, shallowReactive } = await import('vue')
-    this.main = shallowReactive(this.main)
+    const vue = await vi.importActual<typeof import('vue')>('vue')
+    this.main = vue.shallowReactive(this.main)
     vi.resetModules()
+    // All pages share its queue.
+    const here =
+      <Given extends unknown[], Value>(act: (...given: Given) => Value) =>
+      (...given: Given) =>
+        running.run(this, () => act(...given))
+    const watch = (source: () => unknown, act: () => void, options?: object) =>
+      vue.watch(here(source), here(act), options)
+    vi.doMock('vue', () => ({ ...vue, watch }))
     const post = async (_path: string, { param }: { param: Order }) => {
       const fail = (isRefusal: boolean) => new ApiError(isRefusal ? '1' : 'Network Error')
       const answer = await scene.take(param.accountId, this.main.uid, fail).catch((error) => error)
@@ -181,14 +225,17 @@ class Page {
       return { found, isWhole: true }
     }
     const writeStorage = (key: string, value: unknown) => {
-      if (!this.isOpen) return
       const text = JSON.stringify(value)
+      if (!this.isOpen || text === this.storage.get(key)) return
       scene.storage.set(key, text)
       this.storage.set(key, text)
       for (const page of scene.pages.filter((other) => other !== this)) {
         later(5)
           .then(page.awake)
-          .then(() => page.storage.set(key, scene.storage.get(key) ?? ''))
+          .then(() => {
+            page.storage.set(key, scene.storage.get(key) ?? '')
+            page.hear('storage', key)
+          })
       }
     }
     const callNative = (_name: string, { state, data }: { state: number; data: Order }) => {
@@ -217,7 +264,9 @@ class Page {
     vi.doMock('../net/orderCipher', () => ({ encryptOrderPayload: (order: Order) => order }))
     vi.doMock('../net/tradeApi', () => ({ client: { post } }))
     vi.doMock('../storage', () => ({
-      isStorageWhole: ref(true),
+      omitKeys: (record: object, keys: string[]) =>
+        Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key))),
+      isStorageWhole: vue.ref(true),
       readStorage: (key: string) => JSON.parse(this.storage.get(key) ?? '""'),
       writeStorage,
     }))
@@ -248,12 +297,16 @@ class Page {
   isShut = () => this.sending?.isSending()
 
   async tap(): Promise<void> {
+    const { scene, sending, toldOrders } = this
+    scene.goTo(this)
+    // He reads first.
+    await later(500)
     await this.awake()
     await later(10)
-    const { sending, toldOrders } = this
+    if (!this.isOpen || scene.seen !== this || !sending || sending.isSending()) return
     running.run(this, () => {
-      if (this.isOpen && this.scene.mayTap(this) && sending?.maySend())
-        toldOrders?.report(sending.sendOrder({ orderType: 0 } as never))
+      if (sending.maySend()) toldOrders?.report(sending.sendOrder({ orderType: 0 } as never))
+      else scene.faults.push('a tap without an answer')
     })
   }
 }

@@ -1,15 +1,15 @@
 /**
  * The one order that may be on its way to an account, whichever screen has sent it. The buttons of all are shut until the trader
  * has heard what became of it, which takes a while when its answer is lost. Another account, or a replay, isn't held up.
- * Each page loads this at its start when the last one has left an order in doubt, whatever it shows.
+ * Each page loads this when another one has left an order in doubt, whatever it shows.
  */
-import { shallowReactive } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import type { OrderRecord } from '../records'
 import { isStorageWhole } from '../storage'
 import { useMainStore } from '../stores/main'
 import { isHeldUp, ordersLeft, settle } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
-import type { OrderWish } from '../stores/ordersInDoubt'
+import { type OrderWish, readDoubts } from '../stores/ordersInDoubt'
 import { useReplayStore } from '../stores/replay'
 import { report, until } from '../stores/toldOrders'
 import type { OrderRequest } from '../trading/opening'
@@ -49,11 +49,13 @@ export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
   return placed
 }
 
-/** What the last page on this phone owes the trader. */
-export function reportOrdersLeft(): void {
+/** What another page on this phone owes the trader: it may have ended. */
+function reportOrdersLeft(): void {
   for (const left of ordersLeft()) {
     report(settle(left))
     noteLate(left.order)
   }
 }
 reportOrdersLeft()
+// He may tap here as soon as he is back. Until then, the other page tells him.
+watch(readDoubts, () => document.hidden || reportOrdersLeft())

@@ -14,8 +14,8 @@ import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
-import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
-import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, until } from './toldOrders'
+import { isInDoubt, type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
+import { hearTold, isOver, isTold, noteOver, pause, report, tellOnce, toldElsewhere, toldOf, until } from './toldOrders'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
@@ -80,7 +80,7 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const { symbolId, accountId, orderType } = order
   // One that waits at the tap may look like this one by the time that it is looked for.
   const recent = chart_order_list.filter((old) => !isOlder(old, tap) || !isMarketOrder(Number(old.orderType)))
-  const known = recent.map(idOf)
+  const known = [...recent.map(idOf), ...toldOf(accountId)]
   const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
   storeDoubt(doubt)
   return settle(doubt, async (signal) => {
@@ -130,7 +130,6 @@ export async function settle(
     await until(isOnShow)
     while (!isKnown) {
       await hearTold()
-      if (isOver(doubt)) throw toldElsewhere()
       const look = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
@@ -160,12 +159,18 @@ export async function settle(
     takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
   })
   const answer = send()
+  const find = async () =>
+    (await Promise.race([answer, pause(longestSilence)])) ??
+    (await Promise.race([answer.then((result) => result ?? push), push, search()]))
+  async function hearElsewhere(): Promise<never> {
+    await until(() => isOver(doubt))
+    throw toldElsewhere()
+  }
+  // Whoever tells the trader drops the order. So a page that has it from there knows, though the database may be silent.
+  if (!post) until(() => !isInDoubt(doubt)).then(() => noteOver(doubt))
   async function hear(): Promise<OrderRecord> {
     try {
-      return (
-        (await Promise.race([answer, pause(longestSilence)])) ??
-        (await Promise.race([answer.then((result) => result ?? push), push, search()]))
-      )
+      return await Promise.race([find(), hearElsewhere()])
     } finally {
       isKnown = true
       eventBus.off('order_socket', takePush)

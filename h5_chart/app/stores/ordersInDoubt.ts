@@ -1,8 +1,9 @@
 /**
  * Orders of which the trader doesn't know yet whether they stand or have failed. They are stored: after a new start nobody would
- * know of them. Each page reads this at its start, and loads the rest only when there is one.
+ * know of them, nor would the app's other pages. Each page watches this, and loads the rest only when there is one.
  */
-import { readStorage, writeStorage } from '../storage'
+import { shallowRef } from 'vue'
+import { omitKeys, readStorage, writeStorage } from '../storage'
 
 export interface OrderWish {
   readonly symbolId?: string
@@ -28,16 +29,30 @@ export interface OrderInDoubt {
 }
 
 const storedDoubts = 'ordersInDoubt'
+/** A user has one on an account, whose buttons are shut meanwhile. Whoever drops it changes nothing of the others. */
+const keyOf = ({ uid, order }: OrderInDoubt) => `${storedDoubts} ${uid} ${order.accountId}`
 /** ms after the tap. Later, the trader has seen himself what became of the order. */
 const longestWait = 3_600_000
 
-const readAll = () => Object.values(Object(readStorage(storedDoubts))) as OrderInDoubt[]
-/** A record: what two pages store in it at the same time can be joined. */
-const writeAll = (doubts: readonly OrderInDoubt[]) =>
-  writeStorage(storedDoubts, Object.fromEntries(doubts.map((doubt) => [doubt.sentAt, doubt])))
+/** Counts what other pages have stored. One that wasn't seen, or lay behind another address, may have missed it. */
+const changes = shallowRef(0)
+const noteChange = () => {
+  changes.value += 1
+}
+window.addEventListener('storage', ({ key }) => (key === null || key.startsWith(storedDoubts)) && noteChange())
+window.addEventListener('pageshow', noteChange)
+document.addEventListener('visibilitychange', noteChange)
 
-export const readDoubts = (): readonly OrderInDoubt[] =>
-  readAll().filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
+/** Whoever watches this learns of other pages' orders, too. */
+export function readDoubts(): readonly OrderInDoubt[] {
+  void changes.value
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(storedDoubts))
+  const all: OrderInDoubt[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
+  return all.filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
+}
+export const isInDoubt = ({ sentAt }: OrderInDoubt) => readDoubts().some((doubt) => doubt.sentAt === sentAt)
 
-export const storeDoubt = (doubt: OrderInDoubt) => writeAll([...readDoubts(), doubt])
-export const dropDoubt = ({ sentAt }: OrderInDoubt) => writeAll(readAll().filter((doubt) => doubt.sentAt !== sentAt))
+/** In a record by its time: what two pages store at the same time can be joined. */
+export const storeDoubt = (doubt: OrderInDoubt) => writeStorage(keyOf(doubt), { [doubt.sentAt]: doubt })
+export const dropDoubt = (doubt: OrderInDoubt) =>
+  writeStorage(keyOf(doubt), omitKeys(readStorage(keyOf(doubt)), [String(doubt.sentAt)]))

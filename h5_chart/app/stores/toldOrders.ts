@@ -1,16 +1,16 @@
 /**
  * What became of an order is told once, though several pages of the app may know it: the one that has sent it, and those that
- * were opened or tapped meanwhile. The browser's database lets one page after the other look at what was told, and add to it:
+ * were opened or seen meanwhile. The browser's database lets one page after the other look at what was told, and add to it:
  * the local storage has no lock, and a page that stood still reads there what it was before.
  */
-import { watch } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import { answerTo, tableIn } from '../../database'
 import { messageOf } from '../format/errors'
 import { callNative } from '../host/bridge'
 import { ApiError, isCancelled, requestCancel } from '../net/client'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'
-import { dropDoubt, type OrderInDoubt } from './ordersInDoubt'
+import { dropDoubt, type OrderInDoubt, readDoubts } from './ordersInDoubt'
 
 const openTold = tableIn('toldOrders', 'told')
 /** Far more than can go out until their time tells them from the next one. */
@@ -19,13 +19,19 @@ const mostTold = 200
 const longestTurn = 1000
 
 /** The last taps and orders of which the trader was told on this phone, as far as this page has heard. */
-const told = new Set<string>()
+const told = shallowReactive(new Set<string>())
 const tapMark = ({ sentAt }: OrderInDoubt) => String(sentAt)
 const orderMark = (account: number | string, { orderId }: OrderRecord) => `${account} ${orderId}`
 /** Of a tap that has failed, beside its own. */
 const failureMark = ({ sentAt }: OrderInDoubt) => `${sentAt} failed`
 export const isOver = (doubt: OrderInDoubt): boolean => told.has(tapMark(doubt))
 export const isTold = (account: number | string, order: OrderRecord): boolean => told.has(orderMark(account, order))
+export const noteOver = (doubt: OrderInDoubt) => told.add(tapMark(doubt))
+/** Numbers of the account's orders of which the trader was told. */
+export function toldOf(account: number | string): readonly string[] {
+  const start = `${account} `
+  return [...told].filter((mark) => mark.startsWith(start)).map((mark) => mark.slice(start.length))
+}
 
 export const toldElsewhere = () => new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
 export const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
@@ -47,6 +53,8 @@ async function takeTurn(mode: IDBTransactionMode): Promise<IDBObjectStore> {
 export const hearTold = (): Promise<unknown> => soon(takeTurn('readonly'))
 // Connects before there is something to tell.
 hearTold()
+// Whoever has told the trader drops the order.
+watch(readDoubts, hearTold)
 
 /**
  * Settles like `outcome` when its user is there to be told, not the next one of the phone, and nobody else has told him. What
