@@ -264,6 +264,7 @@ class Page {
     vi.doMock('../net/orderCipher', () => ({ encryptOrderPayload: (order: Order) => order }))
     vi.doMock('../net/tradeApi', () => ({ client: { post } }))
     vi.doMock('../storage', () => ({
+      isPlainRecord: (value: unknown) => typeof value === 'object',
       omitKeys: (record: object, keys: string[]) =>
         Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key))),
       isStorageWhole: vue.ref(true),

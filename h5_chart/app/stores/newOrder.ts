@@ -14,7 +14,7 @@ import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
-import { isInDoubt, type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
+import { isDropped, type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
 import { hearTold, isOver, isTold, noteOver, pause, report, tellOnce, toldElsewhere, toldOf, until } from './toldOrders'
 
 /** ms without an answer, after which the order is looked for. */
@@ -162,12 +162,12 @@ export async function settle(
   const find = async () =>
     (await Promise.race([answer, pause(longestSilence)])) ??
     (await Promise.race([answer.then((result) => result ?? push), push, search()]))
+  // The database may be too slow to tell.
+  until(() => isDropped(doubt)).then(() => noteOver(doubt))
   async function hearElsewhere(): Promise<never> {
     await until(() => isOver(doubt))
     throw toldElsewhere()
   }
-  // Whoever tells the trader drops the order. So a page that has it from there knows, though the database may be silent.
-  if (!post) until(() => !isInDoubt(doubt)).then(() => noteOver(doubt))
   async function hear(): Promise<OrderRecord> {
     try {
       return await Promise.race([find(), hearElsewhere()])

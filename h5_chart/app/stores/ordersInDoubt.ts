@@ -3,7 +3,7 @@
  * know of them, nor would the app's other pages. Each page watches this, and loads the rest only when there is one.
  */
 import { shallowRef } from 'vue'
-import { omitKeys, readStorage, writeStorage } from '../storage'
+import { isPlainRecord, omitKeys, readStorage, writeStorage } from '../storage'
 
 export interface OrderWish {
   readonly symbolId?: string
@@ -34,7 +34,7 @@ const keyOf = ({ uid, order }: OrderInDoubt) => `${storedDoubts} ${uid} ${order.
 /** ms after the tap. Later, the trader has seen himself what became of the order. */
 const longestWait = 3_600_000
 
-/** Counts what other pages have stored. One that wasn't seen, or lay behind another address, may have missed it. */
+/** Counts what other pages store here. A page that wasn't seen may have missed it, so that counts, too. */
 const changes = shallowRef(0)
 const noteChange = () => {
   changes.value += 1
@@ -50,7 +50,12 @@ export function readDoubts(): readonly OrderInDoubt[] {
   const all: OrderInDoubt[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
   return all.filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
 }
-export const isInDoubt = ({ sentAt }: OrderInDoubt) => readDoubts().some((doubt) => doubt.sentAt === sentAt)
+/** Another page drops an order once it has told the trader. One that is missing with all the rest was lost. */
+export function isDropped(doubt: OrderInDoubt): boolean {
+  void changes.value
+  const record = readStorage(keyOf(doubt))
+  return isPlainRecord(record) && !(doubt.sentAt in record)
+}
 
 /** In a record by its time: what two pages store at the same time can be joined. */
 export const storeDoubt = (doubt: OrderInDoubt) => writeStorage(keyOf(doubt), { [doubt.sentAt]: doubt })
