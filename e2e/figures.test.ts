@@ -179,4 +179,8 @@ test('each period comes back to the place at which it was left', async () => {
   await visit('H4')
   standin.control.calm()
   expect(await visit('M5')).toBe(minutes)
+  // The newest bars are a place, too.
+  await chart.page.evaluate(() => Object(window).webChart_ScrollToNewKLine(Object(window).webChartPanelArray[0].name))
+  await visit('H4')
+  expect(await visit('M5')).toBeGreaterThan(minutes)
 })

@@ -166,6 +166,11 @@ test('a date is kept until its bars are there, whatever comes in between, and by
     standin.control.calm()
     await retry.tap()
   }
+  const refuseTerms = async (account: string) => {
+    await page.route(/trade\/symbol/, (route) => route.fulfill({ json: { code: '1' } }), { times: 1 })
+    await chart.call('changeAccount', account)
+    await retry.waitFor()
+  }
   const see = (isHidden: boolean) =>
     page.evaluate((hidden) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
@@ -198,8 +203,7 @@ test('a date is kept until its bars are there, whatever comes in between, and by
     'another account’s terms are refused': async (days) => {
       standin.control.delay({ path: 'postOrvKline' })
       await choose(days)
-      await page.route(/trade\/symbol/, (route) => route.fulfill({ json: { code: '1' } }), { times: 1 })
-      await chart.call('changeAccount', second)
+      await refuseTerms(second)
       await tapRetry()
     },
   }
@@ -233,6 +237,8 @@ test('a date is kept until its bars are there, whatever comes in between, and by
   expect(await leftEdge()).toBe(left)
   expect(chart.marketBars(0, 5, 1000)).not.toContainEqual((await chart.bars())[0])
 
+  // Whoever wants the newest ones is held nowhere, not even without bars.
+  await refuseTerms(first)
   await page.evaluate(() => Object(window).webChart_ScrollToNewKLine(Object(window).webChartPanelArray[0].name))
   await expect.poll(() => chart.expectMarketBars(0, 5).then(() => true, String)).toBe(true)
 })

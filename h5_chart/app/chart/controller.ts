@@ -57,7 +57,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.NEW_DATA]: loadNewer,
     [webChart_msgType.TOOL_DRAW_CUD]: chart.keepChange,
     [webChart_msgType.SCROLL_TO_NEW]: () => {
-      if (panelData.newFinish) return true
+      // Where bars have gone away, it would come back to their time.
+      if (panelData.newFinish && !panelData.spot) return true
       unlessFailed(goTo(undefined, false))
       return undefined
     },

@@ -9,8 +9,8 @@ import { unlessFailed } from './historyLoader'
 
 export function usePeriodChange(goTo: BarsAnew['goTo']) {
   const chart = useChartStore()
-  /** Where the trader looked when a period was left, by panel and period. */
-  const leftSpots = new Map<string, Spot>()
+  /** Where the trader looked when a period was left, by panel and period; nothing at the newest bars. */
+  const leftSpots = new Map<string, Spot | undefined>()
 
   /** The left edge of the view; nothing at the newest bars. */
   function spotToKeep(panel: _PanelParam): Spot | undefined {
@@ -27,7 +27,7 @@ export function usePeriodChange(goTo: BarsAnew['goTo']) {
     const spot = spotToKeep(panel)
     if (mode !== PeriodChangeMode.LAST_KLINE) return spot
     const key = (name: string) => `${panel.name}_${name}`
-    if (spot) leftSpots.set(key(chart.currentPeriod.name), spot)
+    leftSpots.set(key(chart.currentPeriod.name), spot)
     return leftSpots.get(key(period.name))
   }
 
