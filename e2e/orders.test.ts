@@ -55,7 +55,7 @@ test('one tap is one order, of the lots and the symbol on show, whatever the lin
   const lots = page.getByRole('textbox', { name: 'Lots' })
   // Who enters the field writes a new number; a second tap sets the caret.
   await lots.tap()
-  await page.keyboard.type('0.057')
+  await page.keyboard.type('0,057')
   await page.getByRole('button', { name: 'Lots +' }).tap()
   expect(await lots.inputValue()).toBe('0.06')
   const selected = () =>

@@ -20,10 +20,10 @@ export function switchRisk(plan: DrawObj, mode: number, decimals: number): void 
   Object.assign(plan, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
 }
 
-/** A price lies near the one before. Money and points have no three decimals; a percentage may have them. */
+/** A price lies near the one before. An account and points have no three decimals; a risk may be written with them. */
 function figureBefore(plan: DrawObj, field: PlanField): number {
   if (field.endsWith('Price')) return Number(plan[field])
-  return field === 'risk' && plan.riskMode === percentMode ? 0 : Number.POSITIVE_INFINITY
+  return field === 'risk' ? 0 : Number.POSITIVE_INFINITY
 }
 
 /** Takes a typed value over; a field that holds no number takes its old value back. */

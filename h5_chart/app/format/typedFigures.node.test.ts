@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nearerFigure, plainFigure, shownFigure, staysFigure, wholeFigure } from './typedFigures'
+import { nearerFigure, plainFigure, staysFigure, wholeFigure } from './typedFigures'
 
 test.each([
   ['2,741.50', 2741.5],
@@ -8,22 +8,25 @@ test.each([
   ["-2'741.50", -2741.5],
   ['٢٬٧٤١٫٥٠', 2741.5],
   ['2741,5', 2741.5],
-  [' 1.234.567 ', 1_234_567],
+  [' 1,234,567 ', 1_234_567],
+  ['1.234.567,8', 1_234_567.8],
   ['1\u00a0000', 1000],
   ['0,002', 0.002],
   ['155.829', 155.829],
+  ['٢٫٧٤١', 2.741],
   ['2,741', undefined],
+  ['２，７４１', undefined],
+  // Its first point was typed as a comma.
+  ['1.234.567', undefined],
+  // The end of a sentence.
+  ['155.829,', undefined],
   ['2,741,50', undefined],
   ['2,74,150.00', undefined],
   ['12 5', undefined],
   ['1.2.3', undefined],
 ])('a pasted "%s" is read as %s', (text, figure) => {
-  const read = Number(shownFigure(text))
+  const read = Number(plainFigure(text))
   expect(Number.isNaN(read) ? undefined : read).toBe(figure)
-})
-
-test('a comma that is typed is a decimal one', () => {
-  expect(['155,', '155,829'].map(plainFigure)).toEqual(['155.', '155.829'])
 })
 
 test.each([

@@ -1,36 +1,32 @@
 /** Reads the figures that users type and paste, as half the world writes them: the right one, or none. */
 
 /** Digits in threes, parted by one and the same sign, and decimals behind another one. */
-const inThrees = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d*)?$/
+const inThrees = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d+)?$/
 
-/** "2,741.50", "2.741,50" and "2 741,50" are one figure. "2,741" stays: its comma may be a decimal one. */
-function joinThousands(text: string): string {
+/**
+ * "2,741.50", "2.741,50" and "2 741,50" are one figure. "2,741" may be either of two, and stays. So does "1.234.567": each of its
+ * points may have been a comma until it was typed (`widgets/numberFields.ts`).
+ */
+function readSigns(text: string): string {
   const [, whole, sign, decimals = ''] = inThrees.exec(text) ?? []
-  if (whole === undefined) return text
+  if (whole === undefined) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
   const groups = whole.split(sign)
-  const isSure = decimals !== '' || groups.length > 2 || !/[.,]/.test(sign)
+  const isSure = decimals !== '' || (groups.length > 2 && sign !== '.') || !/[.,]/.test(sign)
   return isSure ? groups.join('') + decimals.replace(',', '.') : text
 }
 
 /** Half the world's keypads have a comma in the place of the point, Arabic ones digits of their own, and Japanese ones wide signs. */
 export const plainFigure = (text: string): string =>
-  joinThousands(
+  readSigns(
     text
       .trim()
       .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
       .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
       .replace(/٬/g, "'")
-      .replace(/[٫、]/, ',')
-      .replace('。', '.')
+      .replace('、', ',')
+      .replace(/[٫。]/, '.')
       .replace(/^[ー−]/, '-'),
-  ).replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
-
-/**
- * For a field that shows at once how it reads a sign: there, a comma that is typed has become a point by the next digit. Only what is
- * pasted comes as "2,741", and may mean either.
- */
-export const shownFigure = (text: string): string =>
-  /^-?[1-9]\d{0,2},\d{3}$/.test(text.trim()) ? text : plainFigure(text)
+  )
 
 /**
  * "2.741" may have meant thousands, also where a field has made a point of its comma: of the two, it is the one nearer to what stood

@@ -33,3 +33,15 @@ test('what is typed as soon as the field is tapped stays', async () => {
   await nextTask()
   expect(selected()).toEqual([1, 1])
 })
+
+test('a typed comma is a point at once, wherever it is typed; a pasted one stays', () => {
+  const enter = (value: string, caret: number, data: string) => {
+    field.value = value
+    field.setSelectionRange(caret, caret)
+    field.dispatchEvent(new InputEvent('input', { data, bubbles: true }))
+    return [field.value, field.selectionStart]
+  }
+  expect(enter('155,', 4, ',')).toEqual(['155.', 4])
+  expect(enter('155,829', 4, ',')).toEqual(['155.829', 4])
+  expect(enter('2,741', 5, '2,741')).toEqual(['2,741', 5])
+})

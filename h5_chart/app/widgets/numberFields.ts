@@ -1,6 +1,6 @@
 /**
  * Who enters a number mostly wants another one: a field for figures selects what it holds, and a second tap sets the caret.
- * This holds for every such field of the page.
+ * And a comma that is typed is a decimal one, and shows so at once. This holds for every such field of the page.
  */
 const holdsFigure = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.classList.contains('num')
@@ -26,6 +26,16 @@ function click({ target }: Event): void {
   })
 }
 
+/** Many keypads have no point. A comma that is pasted may part thousands, and stays for `plainFigure`. */
+function input(event: Event): void {
+  const { target } = event
+  if (!(event instanceof InputEvent) || event.isComposing || event.data !== ',' || !holdsFigure(target)) return
+  const caret = target.selectionStart ?? 0
+  if (target.value[caret - 1] === ',') target.setRangeText('.', caret - 1, caret, 'end')
+}
+
 document.addEventListener('mousedown', press, true)
 document.addEventListener('focusin', ({ target }) => holdsFigure(target) && selectAll(target))
 document.addEventListener('click', click, true)
+// Before the field reads it.
+document.addEventListener('input', input, true)

@@ -11,6 +11,8 @@ test.each([
   ['１２．５', '12.50', '12.51'],
   ['０。５', '0.50', '0.51'],
   ['0..5', '1', '0..5'],
+  // A thousand, or one.
+  ['1,000', '1', '1,000'],
 ])('a field in which %s was typed settles on %s, and its button makes it %s', (text, settled, stepped) => {
   expect([settleOnStep(text, '1', bounds), stepOn(text, 0.01, bounds)]).toEqual([settled, stepped])
 })

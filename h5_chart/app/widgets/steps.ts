@@ -34,19 +34,20 @@ export function settleOnStep(text: string, before: string, { min, max, step }: S
   return writtenInSteps(DecimalSub(value, DecimalModulo(value, step)), step)
 }
 
-/** "1,000" may have meant a thousand, and of "1" a larger minimum makes a "10". */
+/** "0.057" was rounded, and of "1" a larger minimum makes a "10". */
 export const saysTheSame = (settled: string, text: string): boolean =>
   text !== '' && settled.startsWith(plainText(text)) && Number(settled) === typedNumber(text)
 
 /**
  * Settles a field that is left, by what it shows: a figure may have been composed just now. When it then says something else
- * than what was typed, it lights up, and no tap trades yet.
+ * than what was typed, it lights up, also when it is empty now, and no tap trades yet.
  */
 export function settleField(input: HTMLInputElement, before: string, steps: Steps): string {
   const settled = settleOnStep(input.value, before, steps)
   if (!saysTheSame(settled, input.value)) {
     noteNewFigure(input)
-    input.animate([{ color: 'var(--color-danger)' }, {}], { duration: 1500, easing: 'ease-in' })
+    const alarm = { color: 'var(--color-danger)', boxShadow: 'inset 0 0 0 1.5px var(--color-danger)' }
+    input.animate([alarm, {}], { duration: 1500, easing: 'ease-in' })
   }
   return settled
 }
