@@ -187,8 +187,6 @@ test.each([
     [100.99, 100.99, 101, 99],
   ],
   [T.LONG_POSITION, 'risk', '0', { risk: '0.00' }, [100, 100, 101, 99]],
-  // As an amount is written beside prices with three decimals.
-  [T.LONG_POSITION, 'risk', '14.330', { risk: '14.33' }, [100, 100, 101, 99]],
   [T.LONG_POSITION, 'acountSize', '1.2.3', { acountSize: 1000 }, [100, 100, 101, 99]],
   // Its comma has become a point.
   [T.LONG_POSITION, 'acountSize', '25.000', { acountSize: 25_000 }, [100, 100, 101, 99]],
@@ -201,10 +199,20 @@ test.each([
     stopPrice: isLong ? '99.00' : '101.00',
   }
   const points = [100, 100, 101, 99].map((yPrice) => ({ yPrice }))
-  const plan = Object.assign(createNewDrawingObj(type), { ...levels, points, acountSize: 1000, riskMode: 2, risk: 25 })
+  const plan = Object.assign(createNewDrawingObj(type), { ...levels, points, acountSize: 1000, risk: 25 })
   takePlanned(plan, field, typed, 2)
   expect(plan).toMatchObject(values)
   expect(plan.points.map(({ yPrice }) => yPrice)).toEqual(prices)
+})
+
+test('a risk is read as it is written there', () => {
+  const plan = createNewDrawingObj(T.LONG_POSITION)
+  const read = (riskMode: number, typed: string, decimals: number) => {
+    Object.assign(plan, { riskMode, points: [] })
+    takePlanned(plan, 'risk', typed, decimals)
+    return plan.risk
+  }
+  expect([read(1, '1.125', 2), read(2, '1.500', 2), read(2, '14.330', 3)]).toEqual(['1.13', '1500.00', '14.33'])
 })
 
 test('a field shows what counts, also when what was typed changes nothing', async () => {

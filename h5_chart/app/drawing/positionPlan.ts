@@ -20,16 +20,20 @@ export function switchRisk(plan: DrawObj, mode: number, decimals: number): void 
   Object.assign(plan, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
 }
 
-/** A price lies near the one before. An account and points have no three decimals; a risk may be written with them. */
-function figureBefore(plan: DrawObj, field: PlanField): number {
+/**
+ * A price lies near the one before. Money and points have no three decimals, but a percentage may have them, and so has an amount
+ * at risk that `switchRisk` wrote beside such prices.
+ */
+function figureBefore(plan: DrawObj, field: PlanField, decimals: number): number {
   if (field.endsWith('Price')) return Number(plan[field])
-  return field === 'risk' ? 0 : Number.POSITIVE_INFINITY
+  const mayHaveThree = field === 'risk' && (plan.riskMode === percentMode || decimals === 3)
+  return mayHaveThree ? 0 : Number.POSITIVE_INFINITY
 }
 
 /** Takes a typed value over; a field that holds no number takes its old value back. */
 export function takePlanned(plan: DrawObj, field: PlanField, typed: string, decimals: number): void {
   if (typed === '' || Number.isNaN(Number(typed))) return
-  const value = Number(nearerFigure(typed, figureBefore(plan, field)))
+  const value = Number(nearerFigure(typed, figureBefore(plan, field, decimals)))
   const tick = 10 ** -decimals
   // Above the entry lies the target of a long position, and the stop of a short one.
   const up = plan.type === D.LONG_POSITION ? 1 : -1
