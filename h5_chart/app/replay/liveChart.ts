@@ -74,8 +74,6 @@ export function putLiveChartAside(): LiveChart | undefined {
     scales: new Map([panel, ...panel.child].map((each) => [each.name, { height: each.height, ...scaleOf(each) }])),
   }
   webChart_DeletePanel(record.name)
-  // The replay looks at a time of its own.
-  chart.panelData.spot = undefined
   return live
 }
 
