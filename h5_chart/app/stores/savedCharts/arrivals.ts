@@ -37,8 +37,10 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     const news = joined.filter(({ record }) => own.get(record.name) !== record)
     const isLess = ({ record }: Joined, i: number) => record.updateTime !== others[i].updateTime
     // Another device sends its charts up right after it has told of them, also over a newer version. What is the same here may come
-    // from another page on this device, which may end before it has sent them.
-    const told = joined.filter((each, i) => news.includes(each) || isLess(each, i))
+    // from another page on this device, which may end before it has sent them. What this device has begun to send it sends itself: two
+    // would wait for each other, and take the chart for a deleted one.
+    const isUnderWay = ({ record }: Joined) => served().get(record.name) === nothingAlike.updateTime
+    const told = joined.filter((each, i) => (news.includes(each) || isLess(each, i)) && !isUnderWay(each))
     const atServer = { server: joined, device: told, page: [] }[source]
     served().note(atServer.map(({ record, common }) => [record.name, { updateTime: common }]))
     if (news.length > 0) {

@@ -748,6 +748,23 @@ test('a new chart stays, though another device has asked for the list after the 
   expect([phone.charts.length, tablet.charts.length, service.charts.size]).toEqual([2, 2, 2])
 })
 
+test('a new chart stays, though two devices have told each other of it and neither could send it before the list came', async () => {
+  const { service, phone, tablet } = startTwo()
+  const line = (name: string) => ({ name }) as SyncRecord['drawList'][0]
+  phone.save('B', { panelInfo: {}, drawList: [line('b')] }, ['b'])
+  await pause()
+  const refusal = vi.spyOn(service.charts, 'set').mockImplementation(() => {
+    throw new Error('Refused')
+  })
+  phone.save('A', { panelInfo: { period: 'H1' }, drawList: [line('a')] }, ['a'])
+  await vi.advanceTimersByTimeAsync(500)
+  tablet.save('A', { panelInfo: { period: 'M5' }, drawList: [line('a')] }, ['panelInfo.period'])
+  await vi.advanceTimersByTimeAsync(minute)
+  refusal.mockRestore()
+  await pause()
+  expect([phone.charts.length, tablet.charts.length, service.charts.size]).toEqual([2, 2, 2])
+})
+
 test('a chart that is deleted right before a sign-out goes from the server once its user is back', async () => {
   const service = new Service(chances(1))
   const phone = Object.assign(new Page(service, 0).start(), { isCalm: true })
