@@ -89,21 +89,21 @@ function withBegun(own: SyncRecord, begun: SyncRecord): SyncRecord {
 interface Known {
   /** Whether the server has a chart, or others may have heard of it. */
   isServed(record: SyncRecord): boolean
-  /** Its user has just deleted it, or the page has still to decide what becomes of it. */
-  isWaiting(record: SyncRecord): boolean
+  /** Its user has just deleted it. */
+  isLeaving(record: SyncRecord): boolean
   /** The chart with which full screen goes on for a symbol, if any. */
   ownFor(symbolId: string, list: readonly SyncRecord[]): SyncRecord | undefined
 }
 
 /** The list in which what was begun has gone along to the user's own charts. The same one when there is nothing to do. */
-export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isWaiting, ownFor }: Known) {
+export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isLeaving, ownFor }: Known) {
   let next = list
   for (const begun of list) {
     const symbolId = symbolBegunFor(begun)
-    if (!symbolId || isServed(begun) || isWaiting(begun)) continue
+    if (!symbolId || isServed(begun) || isLeaving(begun)) continue
     const own = ownFor(
       symbolId,
-      next.filter((record) => isServed(record) && !isWaiting(record)),
+      next.filter((record) => isServed(record) && !isLeaving(record)),
     )
     // What its user has drawn for himself doesn't get on a chart that everybody can see.
     if (!own || (own.share && !begun.sync)) continue

@@ -235,7 +235,6 @@ class Page extends Device {
     hasServer: () => true,
     charts: () => this.charts,
     setCharts: (list) => this.keep(list),
-    awaitsCharts: () => false,
     ownFor: ownChartFor,
   })
 

@@ -34,8 +34,6 @@ interface Surroundings extends ChartsOnPage {
   readonly servedOfUser: () => ServedCharts
   /** A guest's charts stay on the device. */
   readonly hasServer: () => boolean
-  /** The user's own chart may still come from the database of this device. */
-  readonly awaitsCharts: () => boolean
   /** The chart with which full screen goes on for a symbol, if any. */
   ownFor(symbolId: string, list: readonly SyncRecord[]): SyncRecord | undefined
 }
@@ -102,13 +100,12 @@ export function useExchange(around: Surroundings) {
   }
 
   const isServed = ({ name }: SyncRecord) => talk.served.get(name) !== undefined
-  const isHeldBack = (record: SyncRecord) => Boolean(record.begunFor) && !isServed(record) && around.awaitsCharts()
+  const isLeaving = ({ name }: SyncRecord) => leaving.has(name)
 
   /** The last moment in which nobody else has heard of what was begun here. */
   function putBegunInPlace(): void {
     const before = charts()
-    const isWaiting = (record: SyncRecord) => leaving.has(record.name) || isHeldBack(record)
-    const next = withBegunInPlace(before, { isServed, isWaiting, ownFor: around.ownFor })
+    const next = withBegunInPlace(before, { isServed, isLeaving, ownFor: around.ownFor })
     if (next === before) return
     // Other pages of the app may still have them.
     const gone = before.filter(({ name }) => !next.some((record) => record.name === name))
@@ -121,7 +118,7 @@ export function useExchange(around: Surroundings) {
     const all = charts().filter((record) => {
       const { name, updateTime, share } = record
       const known = talk.served.get(name)
-      if (known === updateTime || sent.has(record) || leaving.has(name) || isHeldBack(record)) return false
+      if (known === updateTime || sent.has(record) || isLeaving(record)) return false
       // Whoever has ended the sharing of a chart counts on it.
       return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
     })

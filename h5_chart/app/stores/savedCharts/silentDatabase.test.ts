@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive, ref } from 'vue'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
@@ -79,9 +79,7 @@ test('while the database is silent, nobody sees the charts of others, and a gues
   expect(names(page.panelList)).toEqual(['of 1', 'taken along'])
 })
 
-test('a chart that was begun goes up without a word of the database, but not at once', async () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
+test('a new chart goes up at once, though the database is silent', async () => {
   silenceDatabase()
   // Of a new user, nothing would be asked there.
   localStorage.setItem('localChartList', '[]')
@@ -92,8 +90,6 @@ test('a chart that was begun goes up without a word of the database, but not at 
   page.loadUserCharts()
   page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begunFor: '5625' } as SyncRecord])
   page.exchange.sendChanges()
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(upload).not.toHaveBeenCalled()
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(upload).toHaveBeenCalledOnce()
+  await expect.poll(() => upload.mock.calls.length).toBe(1)
+  expect(page.awaitsOlderCharts).toBe(true)
 })

@@ -21,13 +21,11 @@ import { joinLists, loadNearCharts, readOlderCharts, readStoredCharts, storeChar
 const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
 const patience = 1500
-/** ms, after which charts that were begun go up without a word of the database. */
-const longestHoldBack = 10_000
 
 export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** The user whose charts these are; a guest is an empty text. */
   const chartsOf = ref<string>()
-  /** Those in the database of this device are still to come, and worth waiting for. */
+  /** Those in the database of this device are still to come. */
   const awaitsOlderCharts = ref(false)
   /** Newest first. Raw records: they hold hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
@@ -64,7 +62,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     hasServer: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
-    awaitsCharts: () => awaitsOlderCharts.value,
     ownFor: savedChartFor,
   })
   eventBus.on('quote_socket_opened', exchange.catchUp)
@@ -94,11 +91,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
 
   async function addOlderCharts(user: string): Promise<void> {
     awaitsOlderCharts.value = true
-    setTimeout(() => {
-      if (chartsOf.value !== user || !awaitsOlderCharts.value) return
-      awaitsOlderCharts.value = false
-      exchange.learnCharts()
-    }, longestHoldBack)
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
     awaitsOlderCharts.value = false
