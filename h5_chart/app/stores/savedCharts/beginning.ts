@@ -105,8 +105,8 @@ export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isLeav
       symbolId,
       next.filter((record) => isServed(record) && !isLeaving(record)),
     )
-    // What its user has drawn for himself doesn't get on a chart that everybody can see.
-    if (!own || (own.share && !begun.sync)) continue
+    // What its user has drawn for himself doesn't get on a chart that everybody can see, and one that he shares keeps its link.
+    if (!own || own.share || begun.share) continue
     next = [withBegun(own, begun), ...next.filter((record) => record !== begun && record !== own)]
   }
   return next

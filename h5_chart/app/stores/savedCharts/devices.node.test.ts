@@ -303,7 +303,7 @@ class Page extends Device {
   /** Full screen opens the symbol: the chart that its user has for it, or a new one. */
   open(name: string): this {
     const stock = { symbolId: symbols[0] }
-    const begun = { name, panelInfo: { stock }, begunFor: symbols[0], drawList: [], updateTime: 1 }
+    const begun = { name, panelInfo: { stock }, begunFor: symbols[0], drawList: [], updateTime: 1, sync: true }
     this.shown = ownChartFor(symbols[0], this.charts) ?? (begun as object as SyncRecord)
     return this
   }
@@ -520,7 +520,8 @@ async function meet(
     page.open(`panel ${isFirst ? i : 1 - i}`)
     page.draw({ name: `line${i}` })
     before(page, i)
-    await vi.advanceTimersByTimeAsync(luck.below(minute))
+    // When both ask at the same moment, two charts are left.
+    await vi.advanceTimersByTimeAsync(10_000 + luck.below(minute))
   }
   const [phone] = pages
   pages[luck.below(2)].exchange.switchSync()

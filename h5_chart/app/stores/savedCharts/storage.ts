@@ -75,7 +75,7 @@ function readEntries(text = storedText(chartListKey)): Entry[] {
 }
 
 /** What a guest has made joins the user's own chart for its symbol, like what he would have drawn there himself. */
-const asBegun = (record: SyncRecord): SyncRecord => ({ ...record, begunFor: symbolOfLines(record), sync: true })
+const asBegun = (record: SyncRecord): SyncRecord => ({ ...record, begunFor: symbolOfLines(record) })
 
 /** What other users have, and only here. */
 let others: readonly Entry[] = []
