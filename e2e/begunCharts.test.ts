@@ -198,6 +198,24 @@ test('a chart that is deleted and begun anew has the new lines alone, also on a 
   await areOne(2, [first, tablet])
 })
 
+test('who draws on a deleted chart before his tablet hears of that has it back, apart from the one that is begun anew', async () => {
+  const [first, tablet] = await startTwo()
+  await takeTool(tablet.chart.page, line)
+  await tablet.sleep()
+  await first.deleteChart(await first.chart.panelName())
+  await first.chart.openSymbol(gold)
+  await first.chart.hasBars()
+  for (const y of [350, 400, 450]) await first.draw(y)
+  await expect.poll(async () => (await served())[0]?.drawList.length).toBe(3)
+  standin.control.delay({ path: list })
+  const asksForList = tablet.chart.page.waitForRequest(new RegExp(list))
+  await tablet.wake()
+  await asksForList
+  await tablet.tap(250)
+  standin.control.calm()
+  await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length).sort()).toEqual([2, 3])
+})
+
 test('who is back in the small view still sees the lines when the chart becomes one with that of another phone', async () => {
   await standin.control.chartSync({ uid: users[0].uid, enabled: 0 })
   const devices = [await Device.start(), await Device.start()]

@@ -2,7 +2,7 @@
  * The chart on show, as a saved one: what its user changes on it becomes a new version among the user's charts, and what another
  * device has made of it waits until the page can show it.
  */
-import { computed, type Ref, ref, shallowRef, watch } from 'vue'
+import { computed, type Ref, ref, shallowRef } from 'vue'
 import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import type { useChartPeriods } from '../chartPeriods'
@@ -73,8 +73,6 @@ export function useChartOnShow(
     const others = panelList.value.filter((other) => other !== savedChart.value)
     begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
-  // Once others know the chart on show, another one that comes for its symbol stays a chart apart, also when this one is deleted.
-  watch(panelList, () => savedChart.value && exchange.isServed(savedChart.value) && noteBegunFor(), { flush: 'post' })
 
   /** The chart on show as a record. */
   function currentRecord(): SyncRecord | undefined {
@@ -167,8 +165,10 @@ export function useChartOnShow(
     }
     if (things.size === 0) return false
     baseline.keep({ ...now })
+    // Deleted elsewhere, it comes back as a chart of its own. Otherwise what is new goes where its lines have gone.
+    const isBack = before && before !== keptVersion.value && !chartWithLinesOf(before, panelList.value)
     // In the small view, a symbol may have several.
-    const begun = saved ? saved.begunFor : fullStatus.value > 0 ? begunFor.value : undefined
+    const begun = saved ? saved.begunFor : isBack || !fullStatus.value ? undefined : begunFor.value
     const shown = changedChart(before, { ...now, begunFor: begun }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
@@ -207,7 +207,11 @@ export function useChartOnShow(
       return
     }
     const left = record?.name ?? name
-    if (shownVersion.value?.name === left) keptVersion.value = shownVersion.value
+    if (shownVersion.value?.name === left) {
+      keptVersion.value = shownVersion.value
+      // What is drawn there from now on begins it anew.
+      noteBegunFor()
+    }
     await exchange.deleteEverywhere(left)
   }
 

@@ -305,7 +305,6 @@ export function useExchange(around: Surroundings) {
     takeSync,
     switchSync,
     deleteEverywhere: deleteForUser,
-    isServed,
     bringsSymbol: arrivals.bringsSymbol,
   }
 }
