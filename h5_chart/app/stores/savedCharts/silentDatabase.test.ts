@@ -51,8 +51,7 @@ test('a slow database holds up no start and loses nothing, and its charts come w
   page.setPanelList([chart('new', 4), ...page.panelList])
   expect(names(readStoredCharts())).toContain('new')
   answer()
-  await expect.poll(() => page.awaitsOlderCharts).toBe(false)
-  expect(names(page.panelList)).toEqual(['new', 'a', 'b', 'c'])
+  await expect.poll(() => names(page.panelList)).toEqual(['new', 'a', 'b', 'c'])
 })
 
 test('while the database is silent, nobody sees the charts of others, and a guest’s find their user later', async () => {
@@ -72,7 +71,8 @@ test('while the database is silent, nobody sees the charts of others, and a gues
   expect(names(page.panelList)).toEqual([])
   page.setPanelList([chart('of 2', 3)])
   answer()
-  await expect.poll(() => page.awaitsOlderCharts).toBe(false)
+  // By then, the page has had its answer, too.
+  await readOlderCharts()
   expect(names(page.panelList)).toEqual(['of 2'])
   Object.assign(useMainStore(), { uid: '1' })
   await page.loadUserCharts()
@@ -91,5 +91,4 @@ test('a new chart goes up at once, though the database is silent', async () => {
   page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begunFor: '5625' } as SyncRecord])
   page.exchange.sendChanges()
   await expect.poll(() => upload.mock.calls.length).toBe(1)
-  expect(page.awaitsOlderCharts).toBe(true)
 })

@@ -2,7 +2,7 @@
  * The saved charts of whoever has the page. They come from this device (`storage.ts`), the server and the user's other devices
  * (`exchange.ts`), and the one on show gets among them when its user changes it (`chartOnShow.ts`).
  */
-import { computed, type Ref, ref, shallowRef } from 'vue'
+import { type Ref, ref, shallowRef } from 'vue'
 import { isFirstStart } from '../../../chartRows'
 import { eventBus } from '../../eventBus'
 import { showToast } from '../../host/kit'
@@ -25,8 +25,6 @@ const patience = 1500
 export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   /** The user whose charts these are; a guest is an empty text. */
   const chartsOf = ref<string>()
-  /** Those in the database of this device are still to come. */
-  const awaitsOlderCharts = ref(false)
   /** Newest first. Raw records: they hold hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
   /** Settles once all charts on this device are there, or can't be read, or nobody has to wait for them. */
@@ -42,7 +40,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
 
   /** There is no room for a new chart. In full screen it may still turn out to be one with a chart that is on its way. */
   const isFull = (list: readonly SyncRecord[] = panelList.value) =>
-    list.length >= maxSavedCharts && (areChartsKnown.value || !fullStatus.value)
+    list.length >= maxSavedCharts && (exchange.chartSync.value !== undefined || !fullStatus.value)
 
   /** The saved chart with which full screen goes on: with too many, the oldest of all is taken over. */
   const savedChartFor = (symbolId?: string, list: readonly SyncRecord[] = panelList.value) =>
@@ -66,9 +64,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   })
   eventBus.on('quote_socket_opened', exchange.catchUp)
 
-  /** Whether all of the user's charts are known, the server's and those on this device. */
-  const areChartsKnown = computed(() => exchange.chartSync.value !== undefined && !awaitsOlderCharts.value)
-
   /**
    * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
    * opens a symbol with the chart that was saved for it. From a slow phone they come later.
@@ -90,10 +85,8 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   }
 
   async function addOlderCharts(user: string): Promise<void> {
-    awaitsOlderCharts.value = true
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
-    awaitsOlderCharts.value = false
     setPanelList(joinLists(panelList.value, stored))
     // A list that the server has given before has said nothing of these.
     if (exchange.chartSync.value !== undefined) exchange.learnCharts()
@@ -108,7 +101,6 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
 
   return {
     chartsOf,
-    awaitsOlderCharts,
     panelList,
     setPanelList,
     noteRoom,
