@@ -33,8 +33,8 @@ export function useChartOnShow(
   const shownVersion = shallowRef<SyncRecord>()
   const baseline = useBaseline(() => panelData.panelName)
   /**
-   * The symbol of the chart on show, if no other chart for it was known when that was opened. When its user's own one comes, full
-   * screen shows that instead, and what was drawn here goes along to it.
+   * The symbol of the chart on show, if no other chart for it was known when that was opened, or deleted here. When its user's own one
+   * comes, full screen shows that instead, and what was drawn here goes along to it.
    */
   const begunFor = ref<string>()
   /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
@@ -166,7 +166,7 @@ export function useChartOnShow(
     if (things.size === 0) return false
     baseline.keep({ ...now })
     // Deleted elsewhere, it comes back as a chart of its own. Otherwise what is new goes where its lines have gone.
-    const isBack = before && before !== keptVersion.value && !chartWithLinesOf(before, panelList.value)
+    const isBack = !saved && before && before !== keptVersion.value && !chartWithLinesOf(before, panelList.value)
     // In the small view, a symbol may have several.
     const begun = saved ? saved.begunFor : isBack || !fullStatus.value ? undefined : begunFor.value
     const shown = changedChart(before, { ...now, begunFor: begun }, [...things])
