@@ -374,6 +374,29 @@ test.each(['open', 'closed'])('back on another page, the trader first hears of h
   await expect.poll(() => told).toEqual([0, 0])
 })
 
+test('who has left the order form for another page hears there what became of the order', async () => {
+  const open = await startApp()
+  chart = await open()
+  const second = await open()
+  await setHidden(second, true)
+  const { page } = chart
+  await page.locator('.trading-btn').waitFor()
+  await chart.emit('createdOrder')
+  const path = 'POST /trade/order'
+  standin.control.delay({ path, ms: 1500, times: 1 })
+  standin.control.fail({ path, subCode: '1', times: 1 })
+  // Only the first page learns of it.
+  standin.control.fail({ path: '/trade/order/list', status: 503 })
+  await chart.tapSeen(page.locator('.sheet .submit'))
+  await setHidden(chart, true)
+  await setHidden(second, false)
+  const other = second.page.getByRole('button', { name: 'BUY' })
+  await expect.poll(() => other.isEnabled()).toBe(false)
+  await expect.poll(() => other.isEnabled()).toBe(true)
+  standin.control.calm()
+  expect([told, await positions()]).toEqual([[1], 0])
+})
+
 test('the trader hears of a position before he can tap again, though another page stands still in its turn to tell', async () => {
   const { page } = chart
   await page.evaluate(() => {
