@@ -243,6 +243,8 @@ class Page {
       if (!this.isOpen) return
       if (state === 0 && data.uid !== scene.uid) scene.faults.push('told somebody else')
       scene.tell(this, state === 0 ? data.orderId : failureOf(scene.uid))
+      // The host may show a screen of its own, and the page stands still under it.
+      if (scene.happens(0.3)) this.standStill(scene.below(30_000))
       if (scene.happens(0.05)) this.end()
     }
     // The chart shows an order soon after its opening.

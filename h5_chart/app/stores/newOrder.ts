@@ -14,8 +14,8 @@ import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
 import { findOrder, getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
-import { isDropped, type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
-import { hearTold, isOver, isTold, noteOver, pause, report, tellOnce, toldElsewhere, toldOf, until } from './toldOrders'
+import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
+import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldOf, until } from './toldOrders'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
@@ -162,8 +162,6 @@ export async function settle(
   const find = async () =>
     (await Promise.race([answer, pause(longestSilence)])) ??
     (await Promise.race([answer.then((result) => result ?? push), push, search()]))
-  // The database may be too slow to tell.
-  until(() => isDropped(doubt)).then(() => noteOver(doubt))
   async function hearElsewhere(): Promise<never> {
     await until(() => isOver(doubt))
     throw toldElsewhere()

@@ -3,7 +3,7 @@
  * know of them, nor would the app's other pages. Each page watches this, and loads the rest only when there is one.
  */
 import { shallowRef } from 'vue'
-import { isPlainRecord, omitKeys, readStorage, writeStorage } from '../storage'
+import { readStorage, writeStorage } from '../storage'
 
 export interface OrderWish {
   readonly symbolId?: string
@@ -29,8 +29,14 @@ export interface OrderInDoubt {
 }
 
 const storedDoubts = 'ordersInDoubt'
-/** A user has one on an account, whose buttons are shut meanwhile. Whoever drops it changes nothing of the others. */
+/** A user has one on an account, whose buttons are shut meanwhile. */
 const keyOf = ({ uid, order }: OrderInDoubt) => `${storedDoubts} ${uid} ${order.accountId}`
+/**
+ * The times of the last ones that are over, the newest first. They stay where they were stored, until the next one: a page that
+ * stood still notes it late, and would take that one away.
+ */
+const droppedKey = `${storedDoubts} dropped`
+const mostDropped = 20
 /** ms after the tap. Later, the trader has seen himself what became of the order. */
 const longestWait = 3_600_000
 
@@ -43,21 +49,22 @@ window.addEventListener('storage', ({ key }) => (key === null || key.startsWith(
 window.addEventListener('pageshow', noteChange)
 document.addEventListener('visibilitychange', noteChange)
 
+const readDropped = (): readonly unknown[] => Object.values(Object(readStorage(droppedKey)))
+/** Another page drops an order once it has told the trader. */
+export function isDropped({ sentAt }: OrderInDoubt): boolean {
+  void changes.value
+  return readDropped().includes(sentAt)
+}
 /** Whoever watches this learns of other pages' orders, too. */
 export function readDoubts(): readonly OrderInDoubt[] {
   void changes.value
   const keys = Object.keys(localStorage).filter((key) => key.startsWith(storedDoubts))
   const all: OrderInDoubt[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
-  return all.filter(({ sentAt }) => Math.abs(Date.now() - sentAt) < longestWait)
-}
-/** Another page drops an order once it has told the trader. One that is missing with all the rest was lost. */
-export function isDropped(doubt: OrderInDoubt): boolean {
-  void changes.value
-  const record = readStorage(keyOf(doubt))
-  return isPlainRecord(record) && !(doubt.sentAt in record)
+  return all.filter((doubt) => Math.abs(Date.now() - doubt.sentAt) < longestWait && !isDropped(doubt))
 }
 
 /** In a record by its time: what two pages store at the same time can be joined. */
 export const storeDoubt = (doubt: OrderInDoubt) => writeStorage(keyOf(doubt), { [doubt.sentAt]: doubt })
-export const dropDoubt = (doubt: OrderInDoubt) =>
-  writeStorage(keyOf(doubt), omitKeys(readStorage(keyOf(doubt)), [String(doubt.sentAt)]))
+export function dropDoubt(doubt: OrderInDoubt): void {
+  if (!isDropped(doubt)) writeStorage(droppedKey, [doubt.sentAt, ...readDropped()].slice(0, mostDropped))
+}

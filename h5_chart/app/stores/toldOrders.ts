@@ -10,7 +10,7 @@ import { callNative } from '../host/bridge'
 import { ApiError, isCancelled, requestCancel } from '../net/client'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'
-import { dropDoubt, type OrderInDoubt, readDoubts } from './ordersInDoubt'
+import { dropDoubt, isDropped, type OrderInDoubt, readDoubts } from './ordersInDoubt'
 
 const openTold = tableIn('toldOrders', 'told')
 /** Far more than can go out until their time tells them from the next one. */
@@ -24,9 +24,9 @@ const tapMark = ({ sentAt }: OrderInDoubt) => String(sentAt)
 const orderMark = (account: number | string, { orderId }: OrderRecord) => `${account} ${orderId}`
 /** Of a tap that has failed, beside its own. */
 const failureMark = ({ sentAt }: OrderInDoubt) => `${sentAt} failed`
-export const isOver = (doubt: OrderInDoubt): boolean => told.has(tapMark(doubt))
+/** The database may be too slow to tell. */
+export const isOver = (doubt: OrderInDoubt): boolean => told.has(tapMark(doubt)) || isDropped(doubt)
 export const isTold = (account: number | string, order: OrderRecord): boolean => told.has(orderMark(account, order))
-export const noteOver = (doubt: OrderInDoubt) => told.add(tapMark(doubt))
 /** Numbers of the account's orders of which the trader was told. */
 export function toldOf(account: number | string): readonly string[] {
   const start = `${account} `
