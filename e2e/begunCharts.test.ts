@@ -150,6 +150,19 @@ const absences = {
     await expect.poll(() => chart.store('replay')).toMatchObject({ replayState: 1 })
     return () => chart.call('getHasDialog')
   },
+  async 'has the list of charts open'({ chart, lines }: Device) {
+    await chart.emit('showSearchStock')
+    const charts = chart.page.getByText('All Charts')
+    await charts.waitFor()
+    return async () => {
+      await expect.poll(async () => (await lines()).length).toBe(2)
+      // A sheet that closes takes a moment.
+      await chart.page.waitForTimeout(500)
+      expect(await charts.isVisible(), 'under his finger').toBe(true)
+      await chart.call('getHasDialog')
+      await charts.waitFor({ state: 'detached' })
+    }
+  },
 }
 
 test.each(Object.entries(absences))(
