@@ -47,10 +47,15 @@ export const usePriceFeed = defineStore('priceFeed', {
       if (doubt === undefined) this.doubtPrice(patience)
     },
 
-    /** A tick or another symbol has come: answers that are still on their way are about the price before. */
-    beginAnew(): void {
+    /**
+     * A tick or another symbol has come: answers that are still on their way are about the price before. What is known of another symbol
+     * is no newer than the price that has grown old.
+     */
+    beginAnew(isLive: boolean): void {
+      const isOld = this.hasOldPrice && !isLive
       snapshots.abort()
       this.trustPrice()
+      this.hasOldPrice = isOld
     },
 
     /**

@@ -166,6 +166,17 @@ test('nobody trades at a price because of news that leaves it out', async () => 
   vi.useRealTimers()
 })
 
+test('in a tunnel another symbol has no live price either, until one comes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  usePriceFeed().doubtPrice(1000)
+  await vi.advanceTimersByTimeAsync(1000)
+  variety.updateStock({ ...tick('1.08', noon), symbolId: '8' }, { isChange: true })
+  expect(variety.isStale).toBe(true)
+  variety.updateStock({ ...tick('1.09', noon + 9000), symbolId: '8' }, { isTick: true })
+  expect(variety.isStale).toBe(false)
+  vi.useRealTimers()
+})
+
 test('a star that is answered once the next user has the page is none of theirs', async () => {
   const main = useMainStore()
   Object.assign(main, { uid: '7', acctId: '70' })

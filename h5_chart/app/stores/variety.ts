@@ -113,7 +113,7 @@ export const useVarietyStore = defineStore('variety', {
         const before = this.stock.symbolId
         clear(this.stock)
         // What is still to come is about the symbol before.
-        usePriceFeed().beginAnew()
+        usePriceFeed().beginAnew(false)
         dropTerms()
         if (before !== values.symbolId) {
           useChartStore().notSupport = false
@@ -123,7 +123,7 @@ export const useVarietyStore = defineStore('variety', {
       const timeBefore = Number(this.stock.time) || 0
       const told = toldIn(values)
       const feed = usePriceFeed()
-      if (isTick && tellsPrice(told, this.stock)) feed.beginAnew()
+      if (isTick && tellsPrice(told, this.stock)) feed.beginAnew(true)
       else if (isTick) feed.awaitPrice()
       Object.assign(this.stock, told)
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
