@@ -119,6 +119,13 @@ function subscribeMarket(): void {
   eventBus.on('tick_socket_heard', () => {
     usePriceFeed().isCutOff = false
   })
+  watch(
+    () => variety.isStale,
+    (isStale) => {
+      engine.hasOldPrice = isStale
+      engine.need_refresh = true
+    },
+  )
   eventBus.on('quote_status_socket', ({ symbolId, marketStatus }) => {
     if (isShown(symbolId)) variety.updateStock({ tradeStatus: marketStatus })
   })

@@ -30,6 +30,7 @@ afterEach(() => {
   clearCharts()
   engine.webChart_ReplayMode = 0
   engine.clockLag = 0
+  engine.hasOldPrice = false
 })
 
 test.each([
@@ -64,6 +65,21 @@ test('each price has its own switch, and the last one a countdown below it', () 
   panel._newPrice_obj = { c: 101.25, buy: 0, sell: 101.75 }
   engine.webChart_ReplayMode = 1
   expect(tags()).toEqual(['101.75'])
+})
+
+test('prices that are no longer live lose their colour, lines and tags', () => {
+  const colours = () => {
+    webChart_RedrawPanel(panel)
+    const ctx = panel.offscreenCanvas.getContext('2d')!
+    const { data } = ctx.getImageData(0, 0, ctx.canvas.width, ctx.canvas.height)
+    const seen = new Set(new Uint32Array(data.buffer))
+    // Blue, red and amber, as a canvas keeps them.
+    return [0xffca6600, 0xff5538eb, 0xff23a6f5].map((colour) => seen.has(colour))
+  }
+  Object.assign(panel, { buyPriceLine_visibility: true, sellPriceLine_visibility: true })
+  expect(colours()).toEqual([true, true, true])
+  engine.hasOldPrice = true
+  expect(colours()).toEqual([false, false, false])
 })
 
 test('a price below the plot has neither line nor tag', () => {

@@ -12,6 +12,7 @@ import { engine, webChartPanelArray } from '../state/engine'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam, LineStyle } from '../state/records'
 import { services } from '../state/services'
+import { webChart_FrameParam } from '../state/themes'
 import { twoDigits } from '../time/dates'
 import { DAY, HOUR, MINUTE, SECOND } from '../time/lengths'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -45,13 +46,14 @@ function drawPrice(
   ctx: Context,
   panel: _PanelParam,
   price: number,
-  styles: LineStyle,
+  line: LineStyle,
   isShown = true,
   finishTime: string | null = null,
 ): void {
   const y = getYaxisValue(price, panel)
   if (y >= plotHeight(panel)) return
   const maxX = panel.width - panel.y_axis.width
+  const styles = engine.hasOldPrice ? { ...line, lineColor: webChart_FrameParam.cross_line_color } : line
   if (isShown) drawDashLine(ctx, { styles, minX: 0, maxX, y })
   drawRectText(ctx, { text: isShown ? price : null, finishTime, panelParam: panel, styles, maxX, y })
 }

@@ -88,6 +88,8 @@ interface EngineState {
   webchart_current_lang: string
   /** ms by which the phone's clock is behind the market's, at least; the app writes it when a tick seems to come from the future. */
   clockLag: number
+  /** The newest price is from before: its lines lose their colour. Written by the app. */
+  hasOldPrice: boolean
   /** 0 off, 1 training, 2 exam; written by the replay switch. */
   webChart_ReplayMode: number
   /** What the last touch found. */
@@ -123,6 +125,7 @@ export const engine: EngineState = {
   __shiftPressed: false,
   webchart_current_lang: 'en',
   clockLag: 0,
+  hasOldPrice: false,
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,
   _prevClickedDrawObjName: null,
