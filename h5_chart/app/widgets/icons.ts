@@ -60,7 +60,7 @@ export const icons = {
   'magnet-strong': line(`${magnet}M7.8 4.5V2M16.2 4.5V2M4 5L2.5 3M20 5l1.5-2`),
   eye: line('M3.5 12c3.5-6.5 13.5-6.5 17 0-3.5 6.5-13.5 6.5-17 0zM12 14.5a2.5 2.5 0 100-5 2.5 2.5 0 000 5z'),
   hide: line('M3.5 12c3.5-6.5 13.5-6.5 17 0-3.5 6.5-13.5 6.5-17 0zM5 4l14 16'),
-  'hide-draw': line('M4 17L20 7M6 4l12 16'),
+  'hide-draw': line('M5 19l1-4L16 5l3 3L9 18zM5 4l14 16'),
   'hide-index': line('M3 16c3 0 4-9 8-9s4 7 10 5M6 4l12 16'),
   'mode-lock': line(`${pencil}M12 15h7.5v5.5H12zM13.7 15v-1.5a2 2 0 014 0V15`),
   'mode-unlock': line(`${pencil}M12 15h7.5v5.5H12zM17.5 15v-1.5a2 2 0 014 0v.7`),
