@@ -236,6 +236,25 @@ test('a choice of several stays open, and its list is edited in place', async ()
   expect(document.querySelectorAll('[role="option"]').length).toBe(0)
 })
 
+test('in Arabic a formula among the choices reads as it is written', async () => {
+  document.documentElement.dir = 'rtl'
+  onTestFinished(() => document.documentElement.removeAttribute('dir'))
+  show(selector, { modelValue: 5, options: [{ value: 5, label: '(H+L)/2' }] })
+  find('[role="combobox"]').click()
+  await nextTick()
+  for (const place of ['.chosen', '[role="option"]']) {
+    const texts = document.createTreeWalker(find(place), NodeFilter.SHOW_TEXT)
+    while (!texts.nextNode()?.textContent?.trim());
+    const leftOf = (letter: number) => {
+      const range = document.createRange()
+      range.setStart(texts.currentNode, letter)
+      range.setEnd(texts.currentNode, letter + 1)
+      return range.getBoundingClientRect().left
+    }
+    expect(leftOf(6), place).toBeGreaterThan(leftOf(0))
+  }
+})
+
 test.each([
   ['#2864ff80', false, '#00000080'],
   ['rgba(40, 100, 255, 0.5)', true, 'rgba(0, 0, 0, 0.5)'],
