@@ -395,6 +395,16 @@ test('who has left the order form for another page hears there what became of th
   await expect.poll(() => other.isEnabled()).toBe(true)
   standin.control.calm()
   expect([told, await positions()]).toEqual([[1], 0])
+
+  // The form is still there for another try, and gone once the order stands.
+  await setHidden(chart, false)
+  standin.control.delay({ path, ms: 1500, times: 1 })
+  await chart.tapSeen(page.locator('.sheet .submit'))
+  await setHidden(chart, true)
+  await expect.poll(() => told).toEqual([1, 0])
+  await setHidden(chart, false)
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  expect(await positions()).toBe(1)
 })
 
 test('the trader hears of a position before he can tap again, though another page stands still in its turn to tell', async () => {
