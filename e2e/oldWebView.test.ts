@@ -52,6 +52,11 @@ test.runIf(runsHere)('in Chromium 69, one tap buys, and a long sheet opens, scro
   const query = { accountId: trader.account!.id, orderStatus: 2 }
   const orders = async () => (await call(standin, trader, 'GET /trade/order/list', query)).data.length
   const before = await orders()
+  await tap('.quick-trade input')
+  for (const text of '0,057') await view.send('Input.dispatchKeyEvent', { type: 'char', text })
+  await view.evaluate(() => (document.activeElement as HTMLElement).blur())
+  const lots = () => document.querySelector<HTMLInputElement>('.quick-trade input')!.value
+  expect(await view.evaluate(lots)).toBe('0.05')
   await placeOf('.buy > button')
   // What costs money counts once the trader has had the time to see it.
   await new Promise((seen) => setTimeout(seen, 700))

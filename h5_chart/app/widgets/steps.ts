@@ -46,8 +46,9 @@ export function settleField(input: HTMLInputElement, before: string, steps: Step
   const settled = settleOnStep(input.value, before, steps)
   if (!saysTheSame(settled, input.value)) {
     noteNewFigure(input)
-    const alarm = { color: 'var(--color-danger)', boxShadow: 'inset 0 0 0 1.5px var(--color-danger)' }
-    input.animate([alarm, {}], { duration: 1500, easing: 'ease-in' })
+    // Old web views have no `animate()`, or one that fails without a last frame.
+    input.classList.add('corrected')
+    input.addEventListener('animationend', () => input.classList.remove('corrected'), { once: true })
   }
   return settled
 }
