@@ -15,18 +15,18 @@ function readSigns(text: string): string {
   return isSure ? groups.join('') + decimals.replace(',', '.') : text
 }
 
-/** Half the world's keypads have a comma in the place of the point, Arabic ones digits of their own, and Japanese ones wide signs. */
-export const plainFigure = (text: string): string =>
-  readSigns(
-    text
-      .trim()
-      .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
-      .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
-      .replace(/٬/g, "'")
-      .replace('、', ',')
-      .replace(/[٫。]/, '.')
-      .replace(/^[ー−]/, '-'),
-  )
+/** Arabic keypads have digits of their own, and Japanese ones wide signs. Each becomes one sign: what stands behind it stays there. */
+export const plainSigns = (text: string): string =>
+  text
+    .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
+    .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+    .replace(/٬/g, "'")
+    .replace('、', ',')
+    .replace(/[٫。]/, '.')
+    .replace(/^[ー−]/, '-')
+
+/** Half the world's keypads have a comma in the place of the point. */
+export const plainFigure = (text: string): string => readSigns(plainSigns(text.trim()))
 
 /**
  * "2.741" may have meant thousands, also where a field has made a point of its comma: of the two, it is the one nearer to what stood

@@ -34,7 +34,7 @@ test('what is typed as soon as the field is tapped stays', async () => {
   expect(selected()).toEqual([1, 1])
 })
 
-test('a typed comma is a point at once, wherever it is typed; a pasted one stays', () => {
+test('a typed comma is a point at once, and each digit a plain one, wherever it is typed; a pasted comma stays', () => {
   const enter = (value: string, caret: number, data: string) => {
     field.value = value
     field.setSelectionRange(caret, caret)
@@ -43,5 +43,7 @@ test('a typed comma is a point at once, wherever it is typed; a pasted one stays
   }
   expect(enter('155,', 4, ',')).toEqual(['155.', 4])
   expect(enter('155,829', 4, ',')).toEqual(['155.829', 4])
+  expect(enter('155，829', 4, '，')).toEqual(['155.829', 4])
+  expect(enter('1٢567', 2, '٢')).toEqual(['12567', 2])
   expect(enter('2,741', 5, '2,741')).toEqual(['2,741', 5])
 })

@@ -2,6 +2,8 @@
  * Who enters a number mostly wants another one: a field for figures selects what it holds, and a second tap sets the caret.
  * And a comma that is typed is a decimal one, and shows so at once. This holds for every such field of the page.
  */
+import { plainSigns } from '../format/typedFigures'
+
 const holdsFigure = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.classList.contains('num')
 // Some phones ignore `select()`.
@@ -26,12 +28,22 @@ function click({ target }: Event): void {
   })
 }
 
-/** Many keypads have no point. A comma that is pasted may part thousands, and stays for `plainFigure`. */
+/**
+ * Many keypads have no point. A comma that is pasted may part thousands, and stays for `plainFigure`. Other digits become plain ones
+ * here: a field that did it would lose the caret.
+ */
 function input(event: Event): void {
   const { target } = event
-  if (!(event instanceof InputEvent) || event.isComposing || event.data !== ',' || !holdsFigure(target)) return
+  const entered = event instanceof InputEvent ? event : undefined
+  if (entered?.isComposing || !holdsFigure(target)) return
   const caret = target.selectionStart ?? 0
-  if (target.value[caret - 1] === ',') target.setRangeText('.', caret - 1, caret, 'end')
+  const text = plainSigns(target.value)
+  if (text !== target.value) {
+    target.value = text
+    target.setSelectionRange(caret, caret)
+  }
+  const isComma = plainSigns(entered?.data ?? '') === ',' && text[caret - 1] === ','
+  if (isComma) target.setRangeText('.', caret - 1, caret, 'end')
 }
 
 document.addEventListener('mousedown', press, true)
