@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
-import { readDoubts } from '../stores/ordersInDoubt'
+import { dropDoubt, type OrderInDoubt, readDoubts, storeDoubt } from '../stores/ordersInDoubt'
 import { isSending, sendOrder } from './sending'
 
 test('an order shuts the buttons of its own account, and only its own user hears of it', async () => {
@@ -33,4 +33,17 @@ test('an order shuts the buttons of its own account, and only its own user hears
   await expect.poll(() => told.mock.calls).toMatchObject([[{ orderId: 1 }]])
   expect(isSending()).toBe(false)
   await expect.poll(readDoubts).toEqual([])
+})
+
+test('an order that is over stays so, however many follow on another account', () => {
+  const sentAt = Date.now() - 60_000
+  const orders = Array.from({ length: 100 }, (_, i): OrderInDoubt => {
+    const order = { accountId: i === 0 ? 70 : 71, orderType: 0 }
+    return { uid: '7', order, tap: { lots: 1, priceTime: sentAt }, sentAt: sentAt + i, known: [] }
+  })
+  for (const order of orders) {
+    storeDoubt(order)
+    dropDoubt(order)
+  }
+  expect(readDoubts()).toEqual([])
 })

@@ -32,13 +32,13 @@ const storedDoubts = 'ordersInDoubt'
 /** A user has one on an account, whose buttons are shut meanwhile. */
 const keyOf = ({ uid, order }: OrderInDoubt) => `${storedDoubts} ${uid} ${order.accountId}`
 /**
- * The times of the last ones that are over, the newest first. They stay where they were stored, until the next one: a page that
- * stood still notes it late, and would take that one away.
+ * The times of those that are over. They stay where they were stored, until the next one: a page that stood still notes it late, and
+ * would take that one away.
  */
 const droppedKey = `${storedDoubts} dropped`
-const mostDropped = 20
 /** ms after the tap. Later, the trader has seen himself what became of the order. */
 const longestWait = 3_600_000
+const isRecent = (sentAt: number) => Math.abs(Date.now() - sentAt) < longestWait
 
 /** Counts what other pages store here. A page that wasn't seen may have missed it, so that counts, too. */
 const changes = shallowRef(0)
@@ -49,7 +49,7 @@ window.addEventListener('storage', ({ key }) => (key === null || key.startsWith(
 window.addEventListener('pageshow', noteChange)
 document.addEventListener('visibilitychange', noteChange)
 
-const readDropped = (): readonly unknown[] => Object.values(Object(readStorage(droppedKey)))
+const readDropped = (): readonly number[] => Object.values(Object(readStorage(droppedKey)))
 /** Another page drops an order once it has told the trader. */
 export function isDropped({ sentAt }: OrderInDoubt): boolean {
   void changes.value
@@ -60,11 +60,11 @@ export function readDoubts(): readonly OrderInDoubt[] {
   void changes.value
   const keys = Object.keys(localStorage).filter((key) => key.startsWith(storedDoubts))
   const all: OrderInDoubt[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
-  return all.filter((doubt) => Math.abs(Date.now() - doubt.sentAt) < longestWait && !isDropped(doubt))
+  return all.filter((doubt) => isRecent(doubt.sentAt) && !isDropped(doubt))
 }
 
 /** In a record by its time: what two pages store at the same time can be joined. */
 export const storeDoubt = (doubt: OrderInDoubt) => writeStorage(keyOf(doubt), { [doubt.sentAt]: doubt })
 export function dropDoubt(doubt: OrderInDoubt): void {
-  if (!isDropped(doubt)) writeStorage(droppedKey, [doubt.sentAt, ...readDropped()].slice(0, mostDropped))
+  if (!isDropped(doubt)) writeStorage(droppedKey, [...readDropped().filter(isRecent), doubt.sentAt])
 }
