@@ -324,6 +324,26 @@ test('two charts that were begun become one with the user’s own, and so does a
   await expect.poll(async () => (await served())[0].drawList.map(({ type }) => type)).toContain(text)
 })
 
+test('a text that is being written while its chart goes along is one with the user’s own, though the only line was deleted', async () => {
+  const first = await Device.start()
+  await first.draw(200)
+  await expect.poll(async () => (await served()).length).toBe(1)
+  standin.control.delay({ path: list })
+  const tablet = await Device.start()
+  const drawn = async () => (await tablet.chart.savedCharts()).map(({ record }) => Object(record).drawList.length)
+  await tablet.draw(300)
+  await expect.poll(drawn).toEqual([1])
+  await tablet.delete(300)
+  await expect.poll(drawn).toEqual([0])
+  await tablet.draw(500, text)
+  await tablet.chart.page.locator('.edit-div-layer').waitFor()
+  standin.control.calm()
+  await tablet.chart.page.keyboard.insertText('It has held twice.')
+  await tablet.tap(650)
+  await areOne(1, [first, tablet])
+  await expect.poll(async () => (await served())[0].drawList.map(({ type }) => type)).toContain(text)
+})
+
 test('with a hundred charts on the phone, the oldest is taken over only when the user has none for the symbol', async () => {
   const first = await Device.start()
   await first.draw(400)

@@ -7,6 +7,7 @@ import { type DrawObj, isIndexType, isSameObject } from '../../../webchart/engin
 import type { SyncRecord } from '../../records'
 import {
   fieldsOf,
+  isSetting,
   nextVersion,
   objectsOf,
   openedFor,
@@ -24,10 +25,13 @@ function symbolBegunFor(record: SyncRecord): string | undefined {
   return ownChartFor(begunFor, [record]) && begunFor
 }
 
-/** The chart on which the lines of another one are by now, if any. */
+/** The names of all that is on a chart, was changed there, or was deleted. */
+const thingsOn = (record: SyncRecord) => new Set([...objectsOf(record).keys(), ...timesOf(record).things.keys()])
+
+/** The chart on which the lines of another one are by now, if any. It also knows those that were deleted before. */
 export function chartWithLinesOf(record: SyncRecord, list: readonly SyncRecord[]): SyncRecord | undefined {
-  const lines = objectsOf(record)
-  return list.find((other) => [...objectsOf(other).keys()].some((name) => lines.has(name)))
+  const things = thingsOn(record)
+  return list.find((other) => [...thingsOn(other)].some((thing) => !isSetting(thing) && things.has(thing)))
 }
 
 /** Objects know their panels by name. Those below the main panel keep theirs. */
@@ -72,7 +76,7 @@ function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] 
 /** The user's own chart with all that was made, or deleted, on the one that was begun. */
 function withBegun(own: SyncRecord, begun: SyncRecord): SyncRecord {
   const objects = objectsOf(begun)
-  const changed = new Set([...objects.keys(), ...timesOf(begun).things.keys()])
+  const changed = thingsOn(begun)
   for (const thing of [sharing, symbol, openedFor]) changed.delete(thing)
   const left = [...objectsOf(own).values()].filter(({ name }) => !changed.has(name))
   const drawList = [...left, ...withoutTwins(onPanel([...objects.values()], own.name, begun.name), own)]
