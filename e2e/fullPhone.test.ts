@@ -123,6 +123,8 @@ describe.each(storages)('with a %s storage', (_, prepare) => {
     await openJump()
     await page.locator('.van-picker-column__item--selected', { hasText: '2025' }).waitFor()
     await chart.call('getHasDialog')
+    // Until they have gone, the sheets take the taps.
+    await expect.poll(() => page.locator('.van-overlay:visible').count()).toBe(0)
 
     await chart.openSymbol(euro)
     await chart.hasBars()

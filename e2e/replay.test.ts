@@ -113,6 +113,8 @@ test('price scales that were set by hand, also below the chart, are after a repl
 
   await chart.askScreen('toReplay')
   await expect.poll(async () => (await replay()).replayState).toBe(1)
+  // Nobody leaves it before it has been painted.
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
   await chart.call('getHasDialog')
   await expect.poll(scales).toEqual(before)
 })
