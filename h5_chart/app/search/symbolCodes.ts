@@ -44,19 +44,18 @@ export function useSymbolCodes(needed: () => readonly (string | undefined)[]) {
 
   const screen = new AbortController()
   onBeforeUnmount(() => screen.abort())
-  const asked = new Set<string>()
-  const awaited = reactive(new Set<string>())
+  /** By symbol, whether its code is still on its way. */
+  const asked = reactive(new Map<string, boolean>())
   watch(
     needed,
     (symbolIds) => {
       for (const symbolId of symbolIds) {
         if (!symbolId || codeOf(symbolId) || asked.has(symbolId)) continue
-        asked.add(symbolId)
-        awaited.add(symbolId)
-        ask(symbolId, screen.signal).then(() => awaited.delete(symbolId))
+        asked.set(symbolId, true)
+        ask(symbolId, screen.signal).then(() => asked.set(symbolId, false))
       }
     },
     { immediate: true },
   )
-  return { codeOf, isAwaited: (symbolId?: string) => awaited.has(symbolId ?? '') }
+  return { codeOf, isAwaited: (symbolId?: string) => Boolean(asked.get(symbolId ?? '')) }
 }

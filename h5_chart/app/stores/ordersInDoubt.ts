@@ -58,7 +58,7 @@ export function isDropped({ sentAt }: OrderInDoubt): boolean {
 /** Whoever watches this learns of other pages' orders, too. */
 export function readDoubts(): readonly OrderInDoubt[] {
   void changes.value
-  const keys = Object.keys(localStorage).filter((key) => key.startsWith(storedDoubts))
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(storedDoubts) && key !== droppedKey)
   const all: OrderInDoubt[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
   return all.filter((doubt) => isRecent(doubt.sentAt) && !isDropped(doubt))
 }

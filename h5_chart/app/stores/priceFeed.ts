@@ -14,6 +14,11 @@ const askInterval = 3000
 const patience = 4000
 let doubt: ReturnType<typeof setTimeout> | undefined
 
+function endDoubt(): void {
+  clearTimeout(doubt)
+  doubt = undefined
+}
+
 /** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
 let snapshots = new AbortController()
 let newestQuestion = {}
@@ -30,8 +35,7 @@ export const usePriceFeed = defineStore('priceFeed', {
     /** Nothing speaks against the price on show. */
     trustPrice(): void {
       this.hasOldPrice = false
-      clearTimeout(doubt)
-      doubt = undefined
+      endDoubt()
     },
 
     /** Unless the price is told in so many ms, that on show counts as old. */
@@ -48,14 +52,12 @@ export const usePriceFeed = defineStore('priceFeed', {
     },
 
     /**
-     * A tick or another symbol has come: answers that are still on their way are about the price before. What is known of another symbol
-     * is no newer than the price that has grown old.
+     * A tick or another symbol has come: answers that are still on their way are about the price before. Only a tick makes one live again:
+     * what is known of another symbol is no newer than the price that has grown old.
      */
-    beginAnew(isLive: boolean): void {
-      const isOld = this.hasOldPrice && !isLive
+    beginAnew(): void {
       snapshots.abort()
-      this.trustPrice()
-      this.hasOldPrice = isOld
+      endDoubt()
     },
 
     /**

@@ -113,7 +113,7 @@ export const useVarietyStore = defineStore('variety', {
         const before = this.stock.symbolId
         clear(this.stock)
         // What is still to come is about the symbol before.
-        usePriceFeed().beginAnew(false)
+        usePriceFeed().beginAnew()
         dropTerms()
         if (before !== values.symbolId) {
           useChartStore().notSupport = false
@@ -123,8 +123,10 @@ export const useVarietyStore = defineStore('variety', {
       const timeBefore = Number(this.stock.time) || 0
       const told = toldIn(values)
       const feed = usePriceFeed()
-      if (isTick && tellsPrice(told, this.stock)) feed.beginAnew(true)
-      else if (isTick) feed.awaitPrice()
+      if (isTick && tellsPrice(told, this.stock)) {
+        feed.beginAnew()
+        feed.trustPrice()
+      } else if (isTick) feed.awaitPrice()
       Object.assign(this.stock, told)
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       // The engine reads the record on every frame: it gets the plain one.

@@ -3,6 +3,8 @@ interface IconShape {
   readonly path: string
   readonly strokeWidth?: number
   readonly isFilled?: boolean
+  /** It says by itself that something is on or chosen, and needs no needle. */
+  readonly isMark?: boolean
   readonly isMirrored?: boolean
 }
 
@@ -19,13 +21,13 @@ export const icons = {
   down: line('M5 9l7 7 7-7'),
   up: line('M5 15l7-7 7 7'),
   close: line('M6 6l12 12M18 6L6 18'),
-  check: line('M5 12.5l4.5 4.5L19 7.5', 2.5),
+  check: { path: 'M5 12.5l4.5 4.5L19 7.5', strokeWidth: 2.5, isMark: true },
   plus: line('M12 5v14M5 12h14'),
   minus: line('M5 12h14'),
   more: line('M5 12h.01M12 12h.01M19 12h.01', 2.5),
   search: line('M10.5 17a6.5 6.5 0 100-13 6.5 6.5 0 000 13zM15.5 15.5L20 20'),
   star: line('M12 4l2.5 5.2 5.5.8-4 4 1 5.7-5-2.7-5 2.7 1-5.7-4-4 5.5-.8z'),
-  'star-on': { path: 'M12 4l2.5 5.2 5.5.8-4 4 1 5.7-5-2.7-5 2.7 1-5.7-4-4 5.5-.8z', isFilled: true },
+  'star-on': { path: 'M12 4l2.5 5.2 5.5.8-4 4 1 5.7-5-2.7-5 2.7 1-5.7-4-4 5.5-.8z', isFilled: true, isMark: true },
   help: line('M12 20a8 8 0 100-16 8 8 0 000 16zM9.8 10a2.2 2.2 0 114 1.3c-.7.9-1.8 1-1.8 2.2M12 16.2v.01'),
   info: line('M12 20a8 8 0 100-16 8 8 0 000 16zM12 11.5v4.5M12 8.2v.01'),
   edit: line('M5 19l1-4L16 5l3 3L9 18zM14 7l3 3'),
