@@ -88,6 +88,41 @@ test('who has a chart for each of two symbols finds the lines of either, after g
   }
 })
 
+const list = '/quotes/syncLine/getUserSyncInfo'
+const switchSync = (phone: Device) => phone.switchSync()
+
+test.each([
+  ['while Sync was off', switchSync, switchSync],
+  ['before the server’s list came', () => standin.control.delay({ path: list }), () => standin.control.calm()],
+])('gold and the euro keep a chart each after a glance, though the euro’s was begun %s', async (_, cut, mend) => {
+  const phone = await Device.start()
+  await phone.draw(250)
+  await expect.poll(symbolsOnServer).toEqual([gold])
+  await open(phone, euro)
+  await cut(phone)
+  await phone.draw(300)
+  const charts = async () =>
+    (await phone.chart.savedCharts()).map(({ record, symbolId }) => [
+      symbolId,
+      ...Object(record).drawList.map(symbolOf),
+    ])
+  await expect.poll(charts).toEqual([
+    [euro, euro],
+    [gold, gold],
+  ])
+  await open(phone, gold)
+  await phone.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await expect.poll(charts).toContainEqual([euro, gold])
+  await mend(phone)
+  await expect.poll(symbolsOnServer).toEqual([euro, euro])
+  await phone.chart.emit('changeStock', standin.control.stock({ symbolId: gold }))
+  await expect.poll(symbolsOnServer).toEqual([gold, euro])
+  expect(await charts()).toEqual([
+    [gold, gold],
+    [euro, euro],
+  ])
+})
+
 test('the other phone follows a glance, with lines drawn right before, and none of what is done on a chart that was only opened', async () => {
   const [first, second] = await startTwo()
   const shown = () => second.chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId)

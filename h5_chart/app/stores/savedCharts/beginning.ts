@@ -25,6 +25,18 @@ function symbolBegunFor(record: SyncRecord): string | undefined {
   return ownChartFor(begunFor, [record]) && begunFor
 }
 
+/**
+ * The list in which its user has changed a chart. One that he takes to another symbol himself isn't what the charts begun for that
+ * waited for: they stay apart from now on.
+ */
+export function withChanged(list: readonly SyncRecord[], before: SyncRecord | undefined, now: SyncRecord) {
+  const symbolId = symbolOf(now)
+  const isTakenThere = now.begunFor !== symbolId && !(before && symbolOf(before) === symbolId)
+  const others = list.filter((record) => record !== before)
+  const waitsNoMore = ({ begunFor }: SyncRecord) => isTakenThere && begunFor === symbolId
+  return [now, ...others.map((other) => (waitsNoMore(other) ? { ...other, begunFor: undefined } : other))]
+}
+
 /** The names of all that is on a chart, was changed there, or was deleted. */
 const thingsOn = (record: SyncRecord) => new Set([...objectsOf(record).keys(), ...timesOf(record).things.keys()])
 

@@ -10,7 +10,7 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
-import { chartWithLinesOf } from './beginning'
+import { chartWithLinesOf, withChanged } from './beginning'
 import { changedChart, isPlace, laterThan, objectsOf, sharing } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
@@ -172,7 +172,7 @@ export function useChartOnShow(
     const shown = changedChart(before, { ...now, begunFor: begun }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
-    userCharts.setPanelList([record, ...panelList.value.filter((other) => other !== saved)])
+    userCharts.setPanelList(withChanged(panelList.value, saved, record))
     return true
   }
 

@@ -5,6 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
+import { withChanged } from './beginning'
 import { changedChart, laterThan, nextVersion, objectsOf, sharing, symbol } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
@@ -218,9 +219,10 @@ class Page extends Device {
           return ''
         }),
       closeUserChart: (name) => this.service.call(this, () => this.service.remove(name)),
-      switchChartSync: async () => {
-        this.service.isSyncOn = true
-      },
+      switchChartSync: ({ enabled }) =>
+        this.service.call(this, () => {
+          this.service.isSyncOn = enabled === 1
+        }),
     },
     line: () => ({
       connection: this.connection,
@@ -284,7 +286,7 @@ class Page extends Device {
       source: 'APP',
       updateTime: laterThan(before, this.storage.lastSeen(name)),
     }
-    this.keep([changedChart(before, now, names), ...this.charts.filter((record) => record !== before)])
+    this.keep(withChanged(this.charts, before, changedChart(before, now, names)))
     this.exchange.sendChanges()
   }
 
@@ -293,18 +295,18 @@ class Page extends Device {
     const saved = this.charts.find(({ name }) => name === this.shown?.name)
     this.shown = nextVersion(this.shown!, changes, names)
     const record = saved ? joinCharts(this.shown, saved).record : this.shown
-    this.keep([record, ...this.charts.filter((other) => other !== saved)])
+    this.keep(withChanged(this.charts, saved, record))
     if (saved) this.exchange.sendChanges()
     else this.exchange.learnCharts()
     return this
   }
 
   share = (isOn: boolean) => this.change({ share: isOn }, [sharing])
-  /** Full screen opens the symbol: the chart that its user has for it, or a new one. */
-  open(name: string): this {
-    const stock = { symbolId: symbols[0] }
-    const begun = { name, panelInfo: { stock }, begunFor: symbols[0], drawList: [], updateTime: 1, sync: true }
-    this.shown = ownChartFor(symbols[0], this.charts) ?? (begun as object as SyncRecord)
+  /** Full screen opens the symbol: the chart that its user has for it, or a new one. In the small view a symbol may have several. */
+  open(name: string, symbolId = symbols[0], isFull = true): this {
+    const begunFor = isFull ? symbolId : undefined
+    const begun = { name, panelInfo: { stock: { symbolId } }, begunFor, drawList: [], updateTime: 1, sync: true }
+    this.shown = ownChartFor(begunFor, this.charts) ?? (begun as object as SyncRecord)
     return this
   }
 
@@ -575,6 +577,54 @@ test('of what three devices begin for one symbol, each line is there once', { ti
     const charts = [...service.charts.values()]
     const lines = charts.flatMap(({ drawList }) => drawList.flatMap(({ name, symbolId }) => (symbolId ? name : [])))
     expect(lines.sort(), `seed ${seed}`).toEqual([...drawn].sort())
+  }
+})
+
+test('each chart of a single phone keeps its lines to itself, whatever becomes of Sync, of sharing and of the line', {
+  timeout: 60_000,
+}, async () => {
+  const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+  for (let seed = first; seed < first + count; seed++) {
+    const luck = chances(seed)
+    vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
+    const service = new Service(luck)
+    let phone = new Page(service, 0).start()
+    const drawn: Record<string, string[]> = {}
+    const draw = (name: string) => {
+      const { name: chart = '', panelInfo } = phone.shown ?? {}
+      phone.draw({ name, symbolId: panelInfo?.stock?.symbolId })
+      drawn[chart] = [...(drawn[chart] ?? []), name]
+    }
+    for (let step = 0; step < 60; step++) {
+      const { name: shown = '', share } = phone.charts.find(({ name }) => name === phone.shown?.name) ?? {}
+      phone.speak()
+      const act = luck.one([
+        () => phone.open(`chart ${step}`, luck.one(symbols)),
+        () => phone.open(`chart ${step}`, luck.one(symbols), false),
+        () => phone.shown && draw(`line ${step}`),
+        () => phone.shown && draw(`line ${step}`),
+        () => shown && phone.move(luck.one(symbols)),
+        () => shown && phone.move(luck.one(symbols)),
+        () => shown && phone.share(!share),
+        () => phone.exchange.switchSync(),
+        () => {
+          Object.assign(phone, { isAsleep: !phone.isAsleep, connection: phone.isAsleep ? step + 2 : 0 })
+          if (!phone.isAsleep) phone.reconnect()
+        },
+        () => {
+          phone = phone.restart()
+        },
+      ])
+      act()
+      await vi.advanceTimersByTimeAsync(luck.below(luck.happens(0.1) ? 10 * minute : 4000))
+    }
+    await wakeAll([phone])
+    if (!service.isSyncOn) phone.exchange.switchSync()
+    await pause()
+    for (const charts of [phone.charts, service.charts.values()]) {
+      const lines = [...charts].map(({ name, drawList }) => [name, drawList.map((line) => line.name)])
+      expect(Object.fromEntries(lines), `seed ${seed}`).toEqual(drawn)
+    }
   }
 })
 
@@ -857,4 +907,23 @@ test('a chart that can’t be deleted goes up with what was drawn on it right be
   phone.remove('A')
   await vi.advanceTimersByTimeAsync(5000)
   expect([phone.charts.length, service.charts.size]).toEqual([1, 1])
+})
+
+test('without Sync, what a guest has drawn doesn’t get on a chart that its user shares, ends to share and shares again', async () => {
+  const service = Object.assign(new Service(chances(1)), { isSyncOn: false })
+  const phone = Object.assign(new Page(service, 0).start(), { isCalm: true })
+  for (const name of ['own', 'guest']) phone.save(name, begun(name), [`line ${name}`])
+  phone.shown = phone.charts.find(({ name }) => name === 'own')
+  for (const isOn of [true, false, true]) {
+    await pause()
+    phone.speak()
+    phone.share(isOn)
+  }
+  await pause()
+  const lines = phone.charts.map(({ name, drawList }) => [name, ...drawList.map((line) => line.name)])
+  expect(lines.sort()).toEqual([
+    ['guest', 'line guest'],
+    ['own', 'line own'],
+  ])
+  expect(service.charts.get('own')?.drawList).toHaveLength(1)
 })

@@ -191,7 +191,8 @@ export function useExchange(around: Surroundings) {
           // Somebody may want a newer one by the time it comes.
           while (talk === own && own.listedOn === undefined) await askForList()
           if (talk !== own) return
-          putBegunInPlace()
+          // Without Sync, no chart comes from elsewhere.
+          if (chartSync.value) putBegunInPlace()
           const next = nextToSend(sent)
           if (next.length === 0) return
           await upload(next)
