@@ -21,6 +21,9 @@ export function setStage(options?: StandinOptions): void {
     errors = []
     standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20), ...options })
     onTestFinished(async () => {
+      // A route may still wait for an answer.
+      const routed = browser.contexts().flatMap((context) => [context, ...context.pages()])
+      await Promise.all(routed.map((each) => each.unrouteAll({ behavior: 'ignoreErrors' })))
       await Promise.all(browser.contexts().map((context) => context.close()))
       await standin.close()
       expect({ errors, refusals: standin.refusals }).toEqual({ errors: [], refusals: [] })

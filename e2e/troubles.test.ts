@@ -164,7 +164,8 @@ test('a date is kept until its bars are there, whatever comes in between, and by
   const tapRetry = async () => {
     await retry.waitFor()
     standin.control.calm()
-    await retry.tap()
+    // The page may help itself first.
+    await retry.tap({ timeout: 5000 }).catch(() => retry.waitFor({ state: 'hidden' }))
   }
   const refuseTerms = async (account: string) => {
     await page.route(/trade\/symbol/, (route) => route.fulfill({ json: { code: '1' } }), { times: 1 })
