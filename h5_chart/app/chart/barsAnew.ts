@@ -4,8 +4,10 @@
  */
 import {
   findBarIndexByTime,
+  noDataType,
   setToNewBtnDisplay,
   webChart_ShowLoading,
+  webChart_ShowNoData,
   webchart_kLineJump_flash,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -15,7 +17,7 @@ import { t } from '../locales/translator'
 import { retryDelay } from '../net/retries'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { lookedAt, type Spot } from '../stores/panelData'
-import { clearBars, Direction, endOfTime, type GetStockData, moveCursor, unlessFailed } from './historyLoader'
+import { clearBars, Direction, endOfTime, type GetStockData, isNoData, moveCursor, unlessFailed } from './historyLoader'
 import { barsWidth, placeView } from './view'
 
 type Load = Promise<unknown> | undefined
@@ -50,7 +52,21 @@ export function useBarsAnew(getStockData: GetStockData) {
       },
       true,
     )
-    return upToTime?.catch(() => loadAfter(time))
+    return upToTime?.catch(async () => {
+      // The bars on the screen may be another symbol's: they stay faded.
+      panelData.fLoading = true
+      try {
+        await loadAfter(time)
+      } catch (error) {
+        const panel = currentPanel()
+        // Nothing is later, but there may be older bars.
+        if (panel && isNoData(error) && !panelData.oldFinish) {
+          webChart_ShowNoData(panel.name, noDataType.none)
+          webChart_ShowNoData(panel.name, noDataType.failed)
+        }
+        throw error
+      }
+    })
   }
 
   function loadAfter(time: number): Load {

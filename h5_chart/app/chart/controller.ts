@@ -59,7 +59,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.SCROLL_TO_NEW]: () => {
       // Where bars have gone away, it would come back to their time.
       if (panelData.newFinish && !panelData.spot) return true
-      unlessFailed(goTo(undefined, false))
+      // Another symbol's bars stay faded.
+      unlessFailed(goTo(undefined, !panelData.initLoaded))
       return undefined
     },
     [webChart_msgType.TOOL_DRAW_OBJ_SELECTED]: (obj) => {
