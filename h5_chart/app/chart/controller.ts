@@ -8,6 +8,8 @@ import {
   type DrawObj,
   type FootprintRequest,
   type MsgType,
+  page as pageHooks,
+  panelPointsMap,
   type RangeListRequest,
   type RangeRequest,
   webChart_msgType,
@@ -15,6 +17,7 @@ import {
 import { eventBus } from '../eventBus'
 import { readStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
+import { useVarietyStore } from '../stores/variety'
 import { FullType } from '../tables/chartSettings'
 import { useBarsAnew } from './barsAnew'
 import { type GetStockData, unlessFailed } from './historyLoader'
@@ -36,6 +39,12 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   const { changePeriod } = usePeriodChange(goTo)
   /** Shows a time of the past in the middle of the view. */
   const kLineJump = (time: number) => unlessFailed(goTo({ time, at: 'middle' }))
+
+  /** The price tells it after a jump, long before a newer page comes. */
+  pageHooks.hasNewerBars = () => {
+    const [newest] = panelPointsMap[chart.panelName ?? ''] ?? []
+    return !panelData.newFinish && newest?.te < Number(useVarietyStore().stock.time)
+  }
 
   /** The drawing or indicator that is selected for editing. */
   const editData = shallowRef<Partial<DrawObj>>({})

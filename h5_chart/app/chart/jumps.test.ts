@@ -81,3 +81,15 @@ test.each([
     expect([parentBoxInfoMap.main.noDataType, looks]).toEqual([told, [true]])
   },
 )
+
+test('the key to the newest bar shows as soon as there are newer ones, also before their page comes', async () => {
+  answer(() => new Promise(() => {}))
+  const key = document.querySelector<HTMLElement>('.to-new')!
+  const isShownAfter = async (time: number) => {
+    controller.kLineJump(time)
+    await expect.poll(() => panelPointsMap.main[0].te).toBe(Math.ceil(time / hour) * hour)
+    await nextTask(200)
+    return key.style.display !== 'none'
+  }
+  expect([await isShownAfter(now), await isShownAfter(now - 1000 * hour)]).toEqual([false, true])
+})

@@ -13,6 +13,7 @@ import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from 
 import { plotWidth } from '../state/plot'
 import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
 import { getPeriodDate } from '../time/periodCodes'
+import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
 
@@ -118,7 +119,7 @@ export function limitPanelParamXOffset(panel: _PanelParam): void {
 
 const panelsWithPendingButton = new WeakSet<_PanelParam>()
 
-/** Shows the to-newest button once the newest bar has left to the right. A drag asks on every step; one timer serves them. */
+/** Shows the to-newest button while the newest bar is out of sight or not loaded. A drag asks often; one timer serves it. */
 export function setToNewBtnDisplay(panel: _PanelParam): void {
   if (panelsWithPendingButton.has(panel)) return
   panelsWithPendingButton.add(panel)
@@ -126,7 +127,8 @@ export function setToNewBtnDisplay(panel: _PanelParam): void {
     panelsWithPendingButton.delete(panel)
     const main = webChart_GetMainPanelByPanel(panel)
     const button = main && parentBoxInfoMap[main.name]?.el.querySelector<HTMLElement>('.to-new')
-    if (button) button.style.display = panel.xOffset >= 0 ? 'flex' : 'none'
+    const isAway = panel.xOffset >= 0 || (!main?.isReplay && page.hasNewerBars?.())
+    if (button) button.style.display = isAway ? 'flex' : 'none'
   }, 100)
 }
 

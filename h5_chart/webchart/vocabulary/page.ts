@@ -26,6 +26,8 @@ interface Page {
   webchart_hide_index_callback?: (indicator: { readonly name: string }) => unknown
   /** The time to which the user jumps, ms; the jump screen leaves it here for the mark on its bar. */
   _current_is_kLineJump_time?: number
+  /** Whether the live chart lacks the market's newest bars. */
+  hasNewerBars?: () => boolean
   /** The undo and redo buttons. */
   webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
   /** The place among the stored snapshots, and their number. */
