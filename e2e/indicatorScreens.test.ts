@@ -17,7 +17,7 @@ beforeEach(async () => {
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
 /** The row that a finger carries has a copy. */
 const rows = () => chart.page.locator('.side-row:not(.sortable-fallback)')
-const names = async () => (await rows().allInnerTexts()).map((text) => text.trim())
+const names = async () => (await rows().allInnerTexts()).map((text) => text.trim().replace(/\s+/g, ' '))
 const row = (name: string) => rows().filter({ has: button(name) })
 const favourites = async () => (await chart.store<{ collectIndexList: number[] }>('chart')).collectIndexList
 
@@ -45,13 +45,21 @@ test('an indicator is found by its name and added with a tap; one or all are tak
   await openAgain('Trend Indicators')
   await button('MA').tap()
   await openAgain('Added')
-  expect(await names()).toEqual(['MACD', 'MA'])
+  const average = button('MA MA(10, SMA)')
+  expect(await names()).toEqual(['MACD MACD(12,26,9)', 'MA MA(10, SMA)'])
   // One more of the same.
-  await button('MA').tap()
+  await average.tap()
   await expect.poll(indicators).toEqual([macd, movingAverage, movingAverage])
 
+  // Each says which one it is.
   await openAgain('Added')
-  await row('MACD').getByRole('button', { name: 'Remove Indicator' }).tap()
+  await rows().last().getByRole('button', { name: 'Edit' }).tap()
+  await chart.page.getByText('Moving Average', { exact: true }).waitFor()
+  await chart.page.locator('.sheet').last().locator('input').first().fill('50')
+  await button('Save').tap()
+  await button('MA MA(50, SMA)').waitFor()
+  await average.waitFor()
+  await row('MACD MACD(12,26,9)').getByRole('button', { name: 'Remove Indicator' }).tap()
   await expect.poll(indicators).toEqual([movingAverage, movingAverage])
   const step = (way: 'cancel' | 'redo') =>
     chart.page.evaluate((name) => {

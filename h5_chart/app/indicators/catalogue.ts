@@ -2,6 +2,7 @@
 import {
   type DrawObj,
   type IndexOptionEntry,
+  indexDataMap,
   indexModules,
   isIndexType,
   webChart_GetAllDrawIndexFromPanel,
@@ -24,6 +25,8 @@ export interface IndicatorMenuEntry {
   readonly isComing: boolean
   /** Of an indicator on the chart: the name of its record there. */
   readonly name?: string
+  /** What the legend calls it, where that says more: "MA(50, SMA)". */
+  readonly title?: string
 }
 
 /** Patterns and strategies have no short names that a trader would know. */
@@ -56,10 +59,11 @@ export const indicatorsOn = (panelName: string): DrawObj[] =>
 export const addedIndicators = (panelName: string): IndicatorMenuEntry[] =>
   indicatorsOn(panelName)
     .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && webChart_IndexOptions[type])
-    .map(({ type, name }) => ({
-      ...entryOf(type, webChart_IndexOptions[type], webChart_IndexOptions[type].name),
-      name,
-    }))
+    .map(({ type, name }) => {
+      const entry = entryOf(type, webChart_IndexOptions[type], webChart_IndexOptions[type].name)
+      const title = indexDataMap[name]?._top_left_TextArr?.[0].text
+      return { ...entry, name, title: title === entry.showName ? undefined : title }
+    })
 
 /** "Moving Average" of "MA (Moving Average)". */
 export const nameInParentheses = (label: string): string => label.match(/[(（]([^)）]+)[)）]/)?.[1] ?? label
