@@ -41,7 +41,7 @@ export const icons = {
   drawing: line(
     'M5.5 18.5l13-13M5.5 20.2a1.7 1.7 0 100-3.4 1.7 1.7 0 000 3.4zM18.5 7.2a1.7 1.7 0 100-3.4 1.7 1.7 0 000 3.4z',
   ),
-  indicators: line('M4 16c3 0 3.5-9 7-9s3 7 9 5M4 20h16'),
+  indicators: line('M3 16c3 0 4-10 8-10s4 8 10 6M3 9c5 0 8 9 18 9'),
   template: line('M4 5h16v14H4zM4 10h16M10 10v9'),
   alarm: line('M12 20a7 7 0 100-14 7 7 0 000 14zM12 9.5V13l2.5 1.5M4 6l2.5-2M20 6l-2.5-2'),
   replay: line('M12 6l-6 6 6 6zM19 6l-6 6 6 6z'),
