@@ -124,10 +124,10 @@ test('ten drawings in a row, each where the bar of the last one stands', async (
   for (const [i, [tool, taps]] of tenTools.entries()) {
     await takeTool(page, tool)
     await bar.waitFor({ state: 'detached' })
-    // On its bin, on its grip, and between.
+    // On its last key that doesn't lie over the prices, on its grip, and between.
     const { x, y, width } = place
     const places = [
-      { x: x + width - 20, y: y + 20 },
+      { x: Math.min(x + width - 20, 310), y: y + 20 },
       { x: x + 14, y: y + 23 },
       { x: x + 140, y: y + 30 },
     ]
@@ -214,6 +214,60 @@ test('the bar of a drawing lies over none of its handles, nor over its words', a
     )
     await bar.waitFor({ state: 'detached' })
   }
+})
+
+test('the bar of a drawing has the room that the phone has, and leaves the price and the upright favourites theirs', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  const hand = await Hand.on(page)
+  const bar = page.locator('.edit-tools')
+  const cut = () => bar.locator('.tools').evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+  const lastPrice = () =>
+    page.evaluate(() => {
+      const { webChartPanelArray, getYaxisValue } = Object(window)
+      const [panel] = webChartPanelArray
+      return getYaxisValue(panel._newPrice_obj.c, panel) + panel.y
+    })
+  await takeTool(page, 6)
+  await hand.tap({ x: 150, y: 500 })
+  await bar.waitFor()
+  expect(await cut()).toBe(0)
+  // Where it was left, the next one would hide the price.
+  const left = (await bar.boundingBox())!
+  const grip = { x: left.x + 14, y: left.y + 23 }
+  await hand.swipe([grip, { x: grip.x, y: await lastPrice() }], 100, 50)
+  await takeTool(page, 9)
+  await hand.tap({ x: 80, y: 500 })
+  await hand.tap({ x: 220, y: 450 })
+  await bar.waitFor()
+  const { y, height } = (await bar.boundingBox())!
+  const price = await lastPrice()
+  expect(price < y || price > y + height, `the price at ${price}, the bar from ${y}`).toBe(true)
+
+  // A trend line has more to set, and a turned phone the room for it.
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect.poll(cut).toBe(0)
+  await page.evaluate(() => {
+    const { chart } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties.$pinia.state.value
+    chart.collectDrawList = [6, 9, 71, 80, 84]
+    chart.setting.showDrawTool = 2
+  })
+  const favourites = page.locator('.holder.upright')
+  const { x, ...place } = (await favourites.locator('.grip').boundingBox())!
+  await hand.swipe(
+    [
+      { x: x + 10, y: place.y + 10 },
+      { x: 422, y: 40 },
+    ],
+    200,
+    50,
+  )
+  const isApart = async () => {
+    const [a, b] = [(await bar.boundingBox())!, (await favourites.boundingBox())!]
+    return a.x + a.width <= b.x || b.x + b.width <= a.x || a.y + a.height <= b.y || b.y + b.height <= a.y
+  }
+  await expect.poll(isApart).toBe(true)
 })
 
 test('the host opens another symbol over open settings: they close, and leave nothing that was not saved', async () => {

@@ -9,7 +9,7 @@ import './kline/line'
 import './kline/tickLine'
 import './kline/varietyStack'
 
-export { decimalsOf } from './axes/priceScale'
+export { decimalsOf, getYaxisValue } from './axes/priceScale'
 export {
   setToNewBtnDisplay,
   webChart_getTimeStampByXInPanel,
