@@ -66,6 +66,24 @@ test('gold’s chart is gold’s again after a glance at another symbol, in the 
   expect(await phone.chart.page.locator('.van-dialog').textContent()).toContain('"XAU-USD, M5"')
 })
 
+test('the search says what a change of symbol leaves behind: indicators, unless the symbol has a line, too', async () => {
+  const phone = await Device.start()
+  const { chart } = phone
+  const hint = chart.page.getByText('Switching to another symbol')
+  await chart.addIndicators(208)
+  await listed(phone)
+  await hint.waitFor()
+  await chart.call('getHasDialog')
+  await chart.page.locator('.sheet').waitFor({ state: 'detached' })
+  await phone.draw(250)
+  await listed(phone)
+  expect(await hint.count()).toBe(0)
+  await chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await chart.isLoaded()
+  await open(phone, gold)
+  await chart.page.locator('.legend').getByText('MA(10').waitFor()
+})
+
 test('who has a chart for each of two symbols finds the lines of either, after glances and new starts, on both phones', async () => {
   const devices = await startTwo()
   await open(devices[0], euro)
