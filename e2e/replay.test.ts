@@ -287,7 +287,7 @@ test('on a small turned phone a long name leaves each key of a replay its width,
   expect(await page.evaluate(() => scrollX)).toBe(0)
 })
 
-test('the tab that folds the toolbar leaves every key of a replay to the finger', async () => {
+test('the tab that folds the toolbar leaves every key of a replay to the finger, and every date of the chart in sight', async () => {
   const { page } = chart
   await page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
@@ -315,6 +315,8 @@ test('the tab that folds the toolbar leaves every key of a replay to the finger'
     await fold.tap()
     await page.locator('.full-toolbar .bar').waitFor({ state: 'detached' })
     await expect.poll(covered).toEqual([])
+    const plot = (await page.locator('#web-chart-container').boundingBox())!
+    expect((await fold.boundingBox())?.y).toBeGreaterThanOrEqual(plot.y + plot.height)
     await chart.tapSeen(fold)
     await page.locator('.full-toolbar .bar').waitFor()
   }
