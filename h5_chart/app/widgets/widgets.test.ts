@@ -12,6 +12,7 @@ import bottomPopup from './bottomPopup.vue'
 import colorPicker from './colorPicker.vue'
 import Field from './Field.vue'
 import FigureField from './FigureField.vue'
+import KeyFace from './KeyFace.vue'
 import lineSetting from './lineSetting.vue'
 import moveTools from './moveTools.vue'
 import numberInput from './numberInput.vue'
@@ -154,6 +155,18 @@ test.each(['ltr', 'rtl'])('in Arabic a tip stands where its arrow is, also in a 
     return bubble.left < arrow.left && arrow.right < bubble.right && Math.abs(arrow.left + 8 - anchor.left) < 40
   }
   await expect.poll(isAtArrow).toBe(true)
+})
+
+test('a Chinese name under an icon stays in one line', () => {
+  document.documentElement.lang = 'zh-CN'
+  onTestFinished(() => document.documentElement.removeAttribute('lang'))
+  const heights = ['跳转', '锁定所有'].map((label) => {
+    show(KeyFace, { icon: 'lock', label })
+    const key = [...document.querySelectorAll<HTMLElement>('.key')].at(-1)!
+    key.style.inlineSize = 'min-content'
+    return key.offsetHeight
+  })
+  expect(heights[1]).toBe(heights[0])
 })
 
 test('a number keeps to its bounds and its step', async () => {
