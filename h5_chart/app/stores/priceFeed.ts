@@ -46,11 +46,6 @@ export const usePriceFeed = defineStore('priceFeed', {
       }, ms)
     },
 
-    /** News should have brought the price, or soon will. */
-    awaitPrice(): void {
-      if (doubt === undefined) this.doubtPrice(patience)
-    },
-
     /**
      * A tick or another symbol has come: answers that are still on their way are about the price before. Only a tick makes one live again:
      * what is known of another symbol is no newer than the price that has grown old.
@@ -72,7 +67,7 @@ export const usePriceFeed = defineStore('priceFeed', {
       const question = {}
       newestQuestion = question
       const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
-      this.awaitPrice()
+      if (doubt === undefined) this.doubtPrice(patience)
       try {
         await askUntilAnswered({
           ask: async () => {

@@ -150,19 +150,21 @@ test('a field without a value takes nothing away that is known, whoever sends it
   expect(panelPointsMap.main[0].c).toBe(103)
 })
 
-test('nobody trades at a price because of news that leaves it out', async () => {
+test('each quote tells both sides of the market: one without a price is dead until it has one, and the other is live', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const news = { symbolId: '7', close: '104', askPrice: '104.1', bidPrice: null as unknown as string }
-  variety.updateStock({ ...news, time: noon + 2000 }, { isTick: true })
-  expect(variety.isStale, 'the next tick may bring it').toBe(false)
-  await vi.advanceTimersByTimeAsync(2500)
-  variety.updateStock({ ...news, time: noon + 4500 }, { isTick: true })
-  await vi.advanceTimersByTimeAsync(2500)
-  expect(variety.isStale).toBe(true)
-  variety.addSnapshot({ ...quote, ...news, time: noon + 9000 } as unknown as Parameters<typeof variety.addSnapshot>[0])
-  expect(variety.isStale).toBe(true)
-  variety.updateStock(tick('104', noon + 9000), { isTick: true })
-  expect(variety.isStale).toBe(false)
+  const sides = () => [Number(variety.stock.bidPrice) || undefined, Number(variety.stock.askPrice) || undefined]
+  for (const none of [null, '', undefined]) {
+    const oneSided = { ...quote, askPrice: none as unknown as string }
+    variety.updateStock({ ...oneSided, time: noon + 2000 }, { isTick: true })
+    expect(sides(), `a tick with ${none}`).toEqual([103.9, undefined])
+    expect([line().buy, line().sell]).toEqual([103.9, Number.NaN])
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(variety.isStale).toBe(false)
+    variety.updateStock(tick('104', noon + 2000), { isTick: true })
+    expect(sides()).toEqual([103.9, 104.1])
+    variety.addSnapshot({ ...oneSided, time: noon + 9000 })
+    expect(sides(), `a snapshot with ${none}`).toEqual([103.9, undefined])
+  }
   vi.useRealTimers()
 })
 

@@ -75,9 +75,11 @@ export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Te
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
 
-/** Whether news says at what one trades by now. A side that it leaves out would stay as it was. */
-const tellsPrice = (news: Partial<Stock>, known: Stock): boolean =>
-  (['askPrice', 'bidPrice'] as const).every((side) => news[side] || !known[side])
+/** A market may have one side: where a quote has no price, nobody trades. */
+const sidesIn = ({ askPrice, bidPrice }: Partial<Stock>): Partial<Stock> => ({
+  askPrice: askPrice || undefined,
+  bidPrice: bidPrice || undefined,
+})
 
 const clear = (record: object) => {
   for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
@@ -107,8 +109,9 @@ export const useVarietyStore = defineStore('variety', {
 
   actions: {
     /** With `isChange` another symbol takes the place of this one; with `isTick` the newest bar follows. */
-    updateStock(values: Partial<Stock>, { isTick = false, isChange = false } = {}): void {
+    updateStock(values: Partial<Stock>, { isTick = false, isSnapshot = false, isChange = false } = {}): void {
       if (useReplayStore().isReplay) return
+      const isQuote = isTick || isSnapshot
       if (isChange) {
         const before = this.stock.symbolId
         clear(this.stock)
@@ -121,13 +124,9 @@ export const useVarietyStore = defineStore('variety', {
         }
       }
       const timeBefore = Number(this.stock.time) || 0
-      const told = toldIn(values)
-      const feed = usePriceFeed()
-      if (isTick && tellsPrice(told, this.stock)) {
-        feed.beginAnew()
-        feed.trustPrice()
-      } else if (isTick) feed.awaitPrice()
-      Object.assign(this.stock, told)
+      if (isTick) usePriceFeed().beginAnew()
+      if (isQuote) usePriceFeed().trustPrice()
+      Object.assign(this.stock, toldIn(values), isQuote && sidesIn(values))
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
@@ -263,12 +262,10 @@ export const useVarietyStore = defineStore('variety', {
       const { time = 0 } = tick
       const known = Number(this.stock.time) || 0
       if (time + snapshotStep <= known) return
-      const feed = usePriceFeed()
-      if (tellsPrice(tick, this.stock)) feed.trustPrice()
       // Where no tick comes, it moves the chart, which gets all later bars from the service.
-      const isNews = feed.isCutOff && time > known
+      const isNews = usePriceFeed().isCutOff && time > known
       const movesChart = isNews && isInNewestBar(time)
-      this.updateStock(tick, { isTick: movesChart })
+      this.updateStock(tick, { isTick: movesChart, isSnapshot: true })
       this.showQuote()
       if (isNews && !movesChart) eventBus.emit('barsMissed')
     },
