@@ -152,18 +152,18 @@ test('a field without a value takes nothing away that is known, whoever sends it
 
 test('each quote tells both sides of the market: one without a price is dead until it has one, and the other is live', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const sides = () => [Number(variety.stock.bidPrice) || undefined, Number(variety.stock.askPrice) || undefined]
-  for (const none of [null, '', undefined]) {
+  const sides = () => [variety.stock.bidPrice, variety.stock.askPrice]
+  for (const none of [null, '', undefined, '0', '0.00']) {
     const oneSided = { ...quote, askPrice: none as unknown as string }
     variety.updateStock({ ...oneSided, time: noon + 2000 }, { isTick: true })
-    expect(sides(), `a tick with ${none}`).toEqual([103.9, undefined])
+    expect(sides(), `a tick with ${none}`).toEqual(['103.9', undefined])
     expect([line().buy, line().sell]).toEqual([103.9, Number.NaN])
     await vi.advanceTimersByTimeAsync(10_000)
     expect(variety.isStale).toBe(false)
     variety.updateStock(tick('104', noon + 2000), { isTick: true })
-    expect(sides()).toEqual([103.9, 104.1])
+    expect(sides()).toEqual(['103.9', '104.1'])
     variety.addSnapshot({ ...oneSided, time: noon + 9000 })
-    expect(sides(), `a snapshot with ${none}`).toEqual([103.9, undefined])
+    expect(sides(), `a snapshot with ${none}`).toEqual(['103.9', undefined])
   }
   vi.useRealTimers()
 })

@@ -75,10 +75,10 @@ export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Te
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
 
-/** A market may have one side: where a quote has no price, nobody trades. */
+/** A market may have one side: where a quote has no price, or "0", nobody trades. */
 const sidesIn = ({ askPrice, bidPrice }: Partial<Stock>): Partial<Stock> => ({
-  askPrice: askPrice || undefined,
-  bidPrice: bidPrice || undefined,
+  askPrice: Number(askPrice) ? askPrice : undefined,
+  bidPrice: Number(bidPrice) ? bidPrice : undefined,
 })
 
 const clear = (record: object) => {
@@ -126,7 +126,7 @@ export const useVarietyStore = defineStore('variety', {
       const timeBefore = Number(this.stock.time) || 0
       if (isTick) usePriceFeed().beginAnew()
       if (isQuote) usePriceFeed().trustPrice()
-      Object.assign(this.stock, toldIn(values), isQuote && sidesIn(values))
+      Object.assign(this.stock, toldIn(values), (isQuote || isChange) && sidesIn(values))
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
