@@ -3,6 +3,7 @@
  * store tells of its ticks, and takes the answers.
  */
 import { defineStore } from 'pinia'
+import { needed } from '../net/answers'
 import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import type { SnapshotRecord } from '../records'
@@ -72,7 +73,7 @@ export const usePriceFeed = defineStore('priceFeed', {
         await askUntilAnswered({
           ask: async () => {
             const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
-            if (snapshot && !signal.aborted) add(snapshot)
+            if (!signal.aborted) add(needed(snapshot))
           },
           isWanted: () => isNewest() && !signal.aborted,
           // The next question follows soon anyway.
