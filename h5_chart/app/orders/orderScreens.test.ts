@@ -1,0 +1,39 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Component, createApp, h, nextTick } from 'vue'
+import { useMainStore } from '../stores/main'
+import { useVarietyStore } from '../stores/variety'
+import createdOrder from './createdOrder.vue'
+
+const quote = { symbolId: '7', close: '104', bidPrice: '104.1', askPrice: '103.9' }
+const terms = { tradeRight: 7, minVolume: 0.1, maxVolume: 10, volumeStep: 0.1, contractSize: 100 }
+
+let unmount = () => {}
+beforeEach(() => {
+  setActivePinia(createPinia())
+  Object.assign(useMainStore(), { acctId: '70' })
+  useVarietyStore().updateStock(quote, { isChange: true })
+})
+afterEach(() => {
+  unmount()
+  document.body.replaceChildren()
+})
+async function show(screen: Component, props: object = {}): Promise<void> {
+  unmount()
+  const app = createApp(() => h(screen, props))
+  const place = document.createElement('div')
+  document.body.append(place)
+  app.mount(place)
+  unmount = () => app.unmount()
+  await nextTick()
+}
+
+test('an order waits for the terms of its symbol, which bring the lots', async () => {
+  await show(createdOrder, { show: true, isOfReplay: false })
+  const lots = document.querySelector<HTMLInputElement>('.sheet input')!
+  const submit = document.querySelector<HTMLButtonElement>('.sheet .submit')!
+  expect([lots.value, lots.disabled, submit.disabled]).toEqual(['', true, true])
+  useVarietyStore().updateStock(terms)
+  await nextTick()
+  expect([lots.value, lots.disabled, submit.disabled]).toEqual(['0.1', false, false])
+})
