@@ -37,3 +37,18 @@ test('an order waits for the terms of its symbol, which bring the lots', async (
   await nextTick()
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['0.1', false, false])
 })
+
+test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol', async () => {
+  const { default: quickTrade } = await import('./quickTrade.vue')
+  useVarietyStore().updateStock(terms)
+  const lots = () => document.querySelector('input')!
+  await show(quickTrade)
+  expect(lots().value).toBe('0.1')
+  lots().value = '0.5'
+  lots().dispatchEvent(new Event('input'))
+  await show(quickTrade)
+  expect(lots().value).toBe('0.5')
+  useVarietyStore().updateStock({ ...quote, ...terms, symbolId: '8' }, { isChange: true })
+  await nextTick()
+  expect(lots().value).toBe('0.1')
+})

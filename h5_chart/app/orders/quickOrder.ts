@@ -1,4 +1,5 @@
 /** Sends the market orders of the quick-trade bar, one at a time. The host tells what became of them. */
+import { ref, watch } from 'vue'
 import { isIOS } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { toPlainNumberText } from '../format/numbers'
@@ -10,8 +11,26 @@ import { useReplayStore } from '../stores/replay'
 import { report } from '../stores/toldOrders'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
+import { noteNewTrade } from '../widgets/costlyTap'
 import { maySend, sendOrder } from './sending'
 import { unitsOf } from './volumes'
+
+/** Of the next order from the bar. They stay when it goes to the other end of the chart. */
+export const lots = ref('')
+/** What was chosen for one symbol or account, or to practise in a replay, must not be traded elsewhere. */
+watch(
+  [
+    () => useVarietyStore().currentStock.minVolume,
+    () => useVarietyStore().currentStock.symbolId,
+    () => useReplayStore().isReplay,
+    () => String(useMainStore().acctId),
+  ],
+  ([least]) => {
+    lots.value = String(toPlainNumberText(least))
+    noteNewTrade()
+  },
+  { immediate: true },
+)
 
 /** Whether an order may go out now. Else the trader is told, or the host asks who he is. */
 function mayTrade(): boolean {
@@ -26,7 +45,7 @@ function mayTrade(): boolean {
   return isKnown
 }
 
-export function sendQuickOrder(orderType: number, lots: string): void {
+export function sendQuickOrder(orderType: number): void {
   if (!maySend() || !mayTrade()) return
   const symbol = useVarietyStore().currentStock
   eventBus.emit('hasCreateOrder')
@@ -35,7 +54,7 @@ export function sendQuickOrder(orderType: number, lots: string): void {
       operation: orderType,
       orderType,
       price: toPlainNumberText(orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice),
-      ticketAmount: unitsOf(lots, symbol),
+      ticketAmount: unitsOf(lots.value, symbol),
       digits: symbol.digits ?? Number(symbol.precision),
     }),
   )
