@@ -1,16 +1,20 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { type Component, createApp, h, nextTick } from 'vue'
+import { type Component, createApp, h, nextTick, ref } from 'vue'
 import { useMainStore } from '../stores/main'
 import { useVarietyStore } from '../stores/variety'
 import createdOrder from './createdOrder.vue'
+import orderTypeSelect from './orderTypeSelect.vue'
+
+setActivePinia(createPinia())
+// It follows the stores from its first moment on.
+const { default: quickTrade } = await import('./quickTrade.vue')
 
 const quote = { symbolId: '7', close: '104', bidPrice: '104.1', askPrice: '103.9' }
 const terms = { tradeRight: 7, minVolume: 0.1, maxVolume: 10, volumeStep: 0.1, contractSize: 100 }
 
 let unmount = () => {}
 beforeEach(() => {
-  setActivePinia(createPinia())
   Object.assign(useMainStore(), { acctId: '70' })
   useVarietyStore().updateStock(quote, { isChange: true })
 })
@@ -38,8 +42,16 @@ test('an order waits for the terms of its symbol, which bring the lots', async (
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['0.1', false, false])
 })
 
+test('the list of order types goes with its form when the account does', async () => {
+  const isOpen = ref(true)
+  const follow = { 'onUpdate:show': (show: boolean) => (isOpen.value = show) }
+  await show(() => h(orderTypeSelect, { show: isOpen.value, ...follow, direction: 1, orderType: 0 }))
+  useMainStore().acctId = '71'
+  await nextTick()
+  expect(isOpen.value).toBe(false)
+})
+
 test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol', async () => {
-  const { default: quickTrade } = await import('./quickTrade.vue')
   useVarietyStore().updateStock(terms)
   const lots = () => document.querySelector('input')!
   await show(quickTrade)
