@@ -17,7 +17,11 @@ const longestAbsence = 5000
 /** ms after its return in which a tap doesn't trade yet. A price that is told by then never looks old. */
 const firstLook = 500
 
-export function watchMissedTicks(fillGap: (from: number) => Promise<boolean>, reload: () => Promise<void>): void {
+/** `reload` begins at once: whatever else loaded first would keep the chart as it is. */
+export function watchMissedTicks(
+  fillGap: (from: number) => Promise<boolean>,
+  reload: () => Promise<unknown> | undefined,
+): void {
   const chart = useChartStore()
   const { panelData } = chart
   const replay = useReplayStore()
