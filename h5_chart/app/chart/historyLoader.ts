@@ -337,6 +337,8 @@ export function useKLineLoader() {
         current = undefined
         panelData.loading = false
         variety.addHeldTicks()
+        // Who comes back from a replay sees that they are awaited.
+        webChart_ShowLoading(panel.name, false)
       }
     }
   }

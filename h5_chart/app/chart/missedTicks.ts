@@ -37,13 +37,13 @@ export function watchMissedTicks(
 
   async function fill(): Promise<void> {
     clearTimeout(retry)
-    if (!gap || document.hidden) return
+    if (!gap || document.hidden || replay.isReplay) return
     const hasFailed = webChart_HasLoadFailed(chart.panelName)
     // After a failure, a load on its way only waits for the symbol's terms.
     isHeldUp = panelData.loading && !hasFailed
     if (isHeldUp) return
     // A chart without the newest page fetches it anyway when the view gets there.
-    if (replay.isReplay || (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0))) {
+    if (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0)) {
       gap = undefined
       return
     }
@@ -60,6 +60,8 @@ export function watchMissedTicks(
   }
 
   function fetchBars(): void {
+    // The live chart says what it lacks as soon as it is back.
+    if (replay.isReplay) return
     gap = { since: gap?.since ?? panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0 }
     fill()
   }

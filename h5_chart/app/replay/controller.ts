@@ -102,7 +102,7 @@ export function useReplayController(loader: KLineLoader) {
     // The engine forgot the live symbol, and has to know it before it draws. Its last ask and bid are as old as the replay is long.
     variety.forgetPrices()
     bringLiveChartBack(live)
-    catchUp(live, loader.fillGap)
+    catchUp(live)
     live = undefined
   }
 

@@ -19,7 +19,7 @@ import {
   webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
-import { Direction, type KLineLoader, unlessFailed } from '../chart/historyLoader'
+import { Direction, unlessFailed } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/showSaved'
 import { eventBus } from '../eventBus'
 import type { SyncRecord } from '../records'
@@ -102,24 +102,10 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
 }
 
 /** Once it is back: the terms of its symbol, and the bars that it lacks. */
-export function catchUp({ bars, panelData }: LiveChart, fillGap: KLineLoader['fillGap']): void {
+export function catchUp({ record, panelData }: LiveChart): void {
   unlessFailed(useVarietyStore().getVarietyData())
-  // The replay began while the chart waited for another symbol or period.
-  if (panelData.dataCount === 0) eventBus.emit('reloadChart')
   // Nothing is missing from a chart that shows an older time.
-  else if (panelData.newFinish) addMissedBars(bars[0].t, fillGap)
-}
-
-/** Adds what has traded during the replay, or loads the chart anew when that can't be had. */
-async function addMissedBars(since: number, fillGap: KLineLoader['fillGap']): Promise<void> {
-  const chart = useChartStore()
-  const { panelName = '' } = chart
-  const { stock } = useVarietyStore()
-  const { symbolId } = stock
-  webChart_ShowLoading(panelName, true, loadType.first)
-  const isWhole = await fillGap(since).catch(() => false)
-  // Whoever loads other bars meanwhile shows a sign of their own.
-  if (chart.panelName !== panelName || stock.symbolId !== symbolId || chart.panelData.loading) return
-  webChart_ShowLoading(panelName, false)
-  if (!isWhole) eventBus.emit('reloadChart')
+  if (panelData.newFinish) webChart_ShowLoading(record.name, true, loadType.first)
+  // The replay may have begun while the chart waited for another symbol or period.
+  eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
 }
