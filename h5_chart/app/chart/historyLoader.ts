@@ -50,6 +50,8 @@ export const SubCode = { noData: '1006804', unsupported: '1006805', nothing: 'no
 /** A page as an answer gives it: bars, newest first, and how the cursor moves on. */
 interface LoadedPage {
   readonly bars: KLinePoint[]
+  /** None follows. The number of its bars doesn't tell: some may have been left out. */
+  readonly isLast: boolean
   moveCursor(): void
 }
 
@@ -116,6 +118,7 @@ export function useKLineLoader() {
     const isLast = columns.t.length < pageSize
     const page: LoadedPage = {
       bars,
+      isLast,
       moveCursor() {
         if (request.type === Direction.newer) {
           panelData.firstTime = columns.te[0] * factor
@@ -139,16 +142,18 @@ export function useKLineLoader() {
     // The service pages by its own blocks, which may reach past the time asked for.
     const bars = all.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
     markNewest(bars, outsideTheCustomBar, columns, period)
+    const isLast = !columns.nextStatus
     const page: LoadedPage = {
       bars,
+      isLast,
       moveCursor() {
         const next = (columns.nextTime ?? 0) * 1000
         if (isNewer) {
-          panelData.newFinish = !columns.nextStatus
+          panelData.newFinish = isLast
           panelData.customFirstTime = next
           if (bars.length > 0) panelData.firstTime = bars[0].te
         } else {
-          panelData.oldFinish = !columns.nextStatus
+          panelData.oldFinish = isLast
           panelData.customLastTime = next
           if (bars.length > 0) panelData.lastTime = bars[bars.length - 1].t
         }
@@ -290,17 +295,18 @@ export function useKLineLoader() {
     }
   }
 
-  /** One page from a time on; nothing when the market has been closed since. */
-  async function barsSince(from: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
+  /** One page from a time on; it is empty when the market has been closed since. */
+  async function pageSince(from: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
     try {
       const request = requestOf(period, panel, Direction.newer, from, from)
-      const { page } = await loadPage(request, period, panel.name, signal)
-      return page.bars
+      return (await loadPage(request, period, panel.name, signal)).page
     } catch (error) {
-      if (isNoData(error)) return []
+      if (isNoData(error)) return { bars: [], isLast: true }
       throw error
     }
   }
+
+  const barsSince = async (...asked: Parameters<typeof pageSince>) => (await pageSince(...asked)).bars
 
   /**
    * Loads the bars from `gapStart` on, where ticks may have been missed, and merges them without a word on the screen.
@@ -316,21 +322,24 @@ export function useKLineLoader() {
     const period = chart.getPeriodByName()
     try {
       for (let from = gapStart; ; ) {
-        const bars = await barsSince(from, period, panel, request.signal)
+        const { bars, isLast } = await pageSince(from, period, panel, request.signal)
         if (current !== request) return true
         if (bars.length === 0) break
-        if (bars.length === pageSize && panel.first_element_idx <= 0) return false
+        if (!isLast && panel.first_element_idx <= 0) return false
         const before = webChart_GetPanelPoints(panel.name).length
         webChart_addPoints(panel, [...bars], Direction.newer, gapStart)
         const growth = webChart_GetPanelPoints(panel.name).length - before
         if (panel.first_element_idx > 0) keepPlace(panel, growth)
-        if (bars.length < pageSize) break
-        from = bars[0].te
+        panelData.newestTime = Math.max(panelData.newestTime, bars[0].t)
+        if (isLast || bars[0].t <= from) break
+        from = bars[0].t
       }
       markFirstBar(panel)
       webChart_CalcAllIndexData(panel.name, true)
       webChart_CalcAllDrawObj(panel.name)
       webChart_refresh_now(panel)
+      // The view may be waiting for older ones.
+      setTimeout(() => webChart_TryNeedMoreData(panel), 10)
       return true
     } finally {
       if (current === request) {

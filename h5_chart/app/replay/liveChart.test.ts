@@ -184,7 +184,20 @@ async function takeSteps(period: string, order: string): Promise<void> {
 test.each([
   ['M1', 'back replay cut failure replay'],
   ['M1', 'failure cut moment replay wait replay'],
+  ['S9', 'night moment back'],
+  ['S9', 'replay night replay moment back'],
 ])('%s, %s: no bar is missing', async (period, order) => {
   await takeSteps(period, order)
   expect(missingBars()).toEqual([])
 })
+
+test.each(['Tick', 'S9'])(
+  'after a night away from older bars on %s, each page comes once, and none is wanting',
+  async (period) => {
+    await takeSteps(period, 'back night back')
+    expect(missingBars()).toEqual([])
+    webChart_TryNeedMoreData(currentPanel()!)
+    expect(asked).toEqual([...new Set(asked)])
+    expect(useChartStore().panelData.loading).toBe(false)
+  },
+)
