@@ -64,3 +64,16 @@ test('the lots of the bar stay when it goes to the other end of the chart, and a
   await nextTick()
   expect(lots().value).toBe('0.1')
 })
+
+test('a side of the market that dies or comes back holds up that side alone', async () => {
+  useVarietyStore().updateStock(terms)
+  await show(quickTrade)
+  const [sell, buy] = document.querySelectorAll<HTMLButtonElement>('.side > button')
+  const areDeaf = () => [sell, buy].map((side) => side.disabled || side.ariaDisabled === 'true')
+  await expect.poll(areDeaf).toEqual([false, false])
+  for (const askPrice of ['', quote.askPrice]) {
+    useVarietyStore().updateStock({ ...quote, askPrice }, { isTick: true })
+    await nextTick()
+    expect(areDeaf()).toEqual([true, false])
+  }
+})

@@ -229,6 +229,10 @@ export const vCostly: Directive<HTMLElement, void> = {
   mounted(control) {
     sights.set(control, new Sight(control))
   },
+  // One that was shut may show a price by now, or what became of the last order.
+  updated(control, _, { props }, { props: before }) {
+    if (props?.disabled !== before?.disabled) sights.get(control)?.change()
+  },
   beforeUnmount(control) {
     sights.get(control)?.end()
     sights.delete(control)
