@@ -177,6 +177,7 @@ test('in a tunnel another symbol has no live price either, until one comes', asy
   usePriceFeed().doubtPrice(1000)
   await vi.advanceTimersByTimeAsync(1000)
   variety.updateStock({ ...tick('1.08', noon), symbolId: '8' }, { isChange: true })
+  variety.updateStock({ symbolId: '8', time: noon + 8000, vol: 10 }, { isTick: true })
   expect(variety.isStale).toBe(true)
   variety.updateStock({ ...tick('1.09', noon + 9000), symbolId: '8' }, { isTick: true })
   expect(variety.isStale).toBe(false)

@@ -124,8 +124,11 @@ export const useVarietyStore = defineStore('variety', {
         }
       }
       const timeBefore = Number(this.stock.time) || 0
-      if (isTick) usePriceFeed().beginAnew()
-      if (isQuote) usePriceFeed().trustPrice()
+      // One without any price says nothing for that on show.
+      if (isQuote && [values.close, values.askPrice, values.bidPrice].some(Number)) {
+        if (isTick) usePriceFeed().beginAnew()
+        usePriceFeed().trustPrice()
+      }
       Object.assign(this.stock, toldIn(values), (isQuote || isChange) && sidesIn(values))
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       // The engine reads the record on every frame: it gets the plain one.
