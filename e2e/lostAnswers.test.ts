@@ -236,6 +236,8 @@ test.each([
 test('an order that never arrived isn’t taken for the one before, which the last page has sent', async () => {
   await chart.tapSeen(buy())
   await expect.poll(() => told).toEqual([0])
+  // A page that ends right after the word leaves the order in doubt to the next one.
+  await chart.page.waitForFunction(() => 'ordersInDoubt dropped' in localStorage)
   standin.control.fail({ path: '/trade/order/list', status: 503 })
   await restart()
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
