@@ -3,10 +3,10 @@
  * store tells of its ticks, and takes the answers.
  */
 import { defineStore } from 'pinia'
-import { needed } from '../net/answers'
+import { noAnswer } from '../net/client'
 import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
-import type { SnapshotRecord } from '../records'
+import type { SnapshotRecord, Stock } from '../records'
 import { useReplayStore } from './replay'
 
 /** ms between two questions for a price while no tick can come. */
@@ -23,6 +23,10 @@ function endDoubt(): void {
 /** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
 let snapshots = new AbortController()
 let newestQuestion = {}
+
+/** One without any price says nothing for that on show. */
+export const tellsPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
+  [quote?.close, quote?.askPrice, quote?.bidPrice].some(Number)
 
 export const usePriceFeed = defineStore('priceFeed', {
   state: () => ({
@@ -73,7 +77,8 @@ export const usePriceFeed = defineStore('priceFeed', {
         await askUntilAnswered({
           ask: async () => {
             const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
-            if (!signal.aborted) add(needed(snapshot))
+            if (!tellsPrice(snapshot)) throw noAnswer()
+            if (!signal.aborted) add(snapshot)
           },
           isWanted: () => isNewest() && !signal.aborted,
           // The next question follows soon anyway.

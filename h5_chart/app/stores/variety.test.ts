@@ -77,7 +77,7 @@ test('a snapshot is asked for until it answers, and counts unless something newe
   expect(await priceAfter(), 'an old one').toBe('103')
   ask.mockRejectedValueOnce(new Error('offline'))
   expect(await priceAfter(), 'of the same second as the last tick').toBe('106')
-  for (const nothing of [[], [null], [{}]]) {
+  for (const nothing of [[], [null], [{}], [{ symbolId: '7', close: null, askPrice: '0', time: snapshot.time }]]) {
     ask.mockResolvedValueOnce(nothing as SnapshotRecord[])
     expect(await priceAfter(), `after ${JSON.stringify(nothing)}`).toBe('106')
   }

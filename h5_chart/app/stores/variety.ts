@@ -39,7 +39,7 @@ import { currentPanel, useChartStore } from './chart'
 import { askForTerms, dropTerms, newestTerms, type Terms } from './contractTerms'
 import { useMainStore } from './main'
 import { lookedAt } from './panelData'
-import { usePriceFeed } from './priceFeed'
+import { tellsPrice, usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
 
@@ -124,8 +124,7 @@ export const useVarietyStore = defineStore('variety', {
         }
       }
       const timeBefore = Number(this.stock.time) || 0
-      // One without any price says nothing for that on show.
-      if (isQuote && [values.close, values.askPrice, values.bidPrice].some(Number)) {
+      if (isQuote && tellsPrice(values)) {
         if (isTick) usePriceFeed().beginAnew()
         usePriceFeed().trustPrice()
       }
