@@ -37,18 +37,26 @@ test('an order waits for the terms of its symbol, which bring the lots', async (
   const lots = document.querySelector<HTMLInputElement>('.sheet input')!
   const submit = document.querySelector<HTMLButtonElement>('.sheet .submit')!
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['', true, true])
+  await expect.poll(() => submit.ariaDisabled).toBe(null)
   useVarietyStore().updateStock(terms)
   await nextTick()
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['0.1', false, false])
+  expect(submit.ariaDisabled, 'they are read before they are traded').toBe('true')
 })
 
 test('the list of order types goes with its form when the account does', async () => {
   const isOpen = ref(true)
   const follow = { 'onUpdate:show': (show: boolean) => (isOpen.value = show) }
   await show(() => h(orderTypeSelect, { show: isOpen.value, ...follow, direction: 1, orderType: 0 }))
-  useMainStore().acctId = '71'
-  await nextTick()
-  expect(isOpen.value).toBe(false)
+  for (const [acctId, stays] of [
+    // The host writes it as a number, too.
+    [70, true],
+    ['71', false],
+  ] as const) {
+    useMainStore().acctId = acctId
+    await nextTick()
+    expect(isOpen.value, `on ${acctId}`).toBe(stays)
+  }
 })
 
 test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol', async () => {
