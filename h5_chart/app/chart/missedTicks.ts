@@ -38,10 +38,9 @@ export function watchMissedTicks(
   async function fill(): Promise<void> {
     clearTimeout(retry)
     if (!gap || document.hidden || replay.isReplay) return
-    const hasFailed = webChart_HasLoadFailed(chart.panelName)
-    // After a failure, a load on its way only waits for the symbol's terms.
-    isHeldUp = panelData.loading && !hasFailed
+    isHeldUp = panelData.loading
     if (isHeldUp) return
+    const hasFailed = webChart_HasLoadFailed(chart.panelName)
     // A chart without the newest page fetches it anyway when the view gets there.
     if (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0)) {
       gap = undefined
@@ -66,7 +65,10 @@ export function watchMissedTicks(
     fill()
   }
   function missed(): void {
-    useVarietyStore().getSnapshotData()
+    const variety = useVarietyStore()
+    variety.getSnapshotData()
+    // The chart may be waiting for terms that the line has lost.
+    if (!replay.isReplay && webChart_HasLoadFailed(chart.panelName)) variety.getSymbolData()
     failures = 0
     fetchBars()
   }

@@ -201,3 +201,29 @@ test.each(['Tick', 'S9'])(
     expect(useChartStore().panelData.loading).toBe(false)
   },
 )
+
+test('a chart that has failed comes back with the line, however often the price is told meanwhile', async () => {
+  hasFailure = true
+  controller.changePeriod({ name: 'M5' })
+  await steps.wait()
+  expect(panelPointsMap.main).toHaveLength(0)
+  for (let news = 0; news < 5; news++) {
+    eventBus.emit('barsMissed')
+    await pass(answerTime / 2)
+  }
+  expect(panelPointsMap.main).toHaveLength(500)
+
+  const dead = new Promise<never>(() => {})
+  vi.mocked(tradeApi.getTradeSymbol)
+    .mockRejectedValueOnce(noAnswer())
+    .mockReturnValueOnce(dead)
+    .mockReturnValueOnce(dead)
+  controller.changeStock({ symbolId: '5625' })
+  for (let returns = 0; returns < 2; returns++) {
+    await steps.wait()
+    expect(panelPointsMap.main).toHaveLength(0)
+    eventBus.emit('tick_socket_opened')
+  }
+  await pass(3 * answerTime)
+  expect(panelPointsMap.main).toHaveLength(500)
+})
