@@ -252,13 +252,14 @@ export function useKLineLoader() {
     panel: _PanelParam,
     period: Period,
     handle?: PageHandler,
+    gapStart?: number,
   ): void {
     panelData.dataCount += bars.length
     panelData.newestTime = Math.max(panelData.newestTime, bars[0].t)
     handle?.('front', bars, 0)
     panel.period = period.name
     const before = webChart_GetPanelPoints(panel.name).length
-    webChart_addPoints(panel, bars, type)
+    webChart_addPoints(panel, bars, type, gapStart)
     markFirstBar(panel)
     webChart_CalcAllIndexData(panel.name, true)
     webChart_CalcAllDrawObj(panel.name)
@@ -323,24 +324,16 @@ export function useKLineLoader() {
     try {
       for (let from = gapStart; ; ) {
         const { bars, isLast } = await pageSince(from, period, panel, request.signal)
-        if (current !== request) return true
-        if (bars.length === 0) break
-        if (!isLast && panel.first_element_idx <= 0) return false
-        const before = webChart_GetPanelPoints(panel.name).length
-        webChart_addPoints(panel, [...bars], Direction.newer, gapStart)
-        const growth = webChart_GetPanelPoints(panel.name).length - before
-        if (panel.first_element_idx > 0) keepPlace(panel, growth)
-        panelData.newestTime = Math.max(panelData.newestTime, bars[0].t)
-        if (isLast || bars[0].t <= from) break
+        if (current !== request || bars.length === 0) return true
+        const looksBack = panel.first_element_idx > 0
+        if (!isLast && !looksBack) return false
+        const keepView: PageHandler = (stage, _, growth) => {
+          if (stage === 'behind' && looksBack) keepPlace(panel, growth)
+        }
+        addPage(bars, Direction.newer, panel, period, keepView, gapStart)
+        if (isLast || bars[0].t <= from) return true
         from = bars[0].t
       }
-      markFirstBar(panel)
-      webChart_CalcAllIndexData(panel.name, true)
-      webChart_CalcAllDrawObj(panel.name)
-      webChart_refresh_now(panel)
-      // The view may be waiting for older ones.
-      setTimeout(() => webChart_TryNeedMoreData(panel), 10)
-      return true
     } finally {
       if (current === request) {
         current = undefined
@@ -348,6 +341,8 @@ export function useKLineLoader() {
         variety.addHeldTicks()
         // Who comes back from a replay sees that they are awaited.
         webChart_ShowLoading(panel.name, false)
+        // Meanwhile the view may have wanted older ones.
+        setTimeout(() => webChart_TryNeedMoreData(panel), 10)
       }
     }
   }

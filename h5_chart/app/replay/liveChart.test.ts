@@ -9,13 +9,19 @@ import type { Call } from '../../../standin/services/calls'
 import { contractOf } from '../../../standin/services/contracts'
 import { quoteOf } from '../../../standin/services/quotes'
 import {
+  createIndicator,
+  indexDataMap,
+  loadKinds,
   panelPointsMap,
+  webChart_CalcAllIndexData,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
   webChart_DeletePanel,
+  webChart_NewIndexType,
   webChart_refresh_now,
   webChart_registerMsgHandler,
   webChart_SetMainPanelXOffset,
+  webChart_ToolType,
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
@@ -201,6 +207,21 @@ test.each(['Tick', 'S9'])(
     expect(useChartStore().panelData.loading).toBe(false)
   },
 )
+
+test('an average stays on its bars while more of a night are on their way', async () => {
+  await loadKinds()
+  const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
+  webChart_NewIndexType(average, currentPanel()!, true, false)
+  await takeSteps('S9', 'back')
+  const before = panelPointsMap.main.length
+  await steps.night()
+  await pass(1.5 * answerTime)
+  expect(panelPointsMap.main.length).toBeGreaterThan(before)
+  const shown = [...indexDataMap[average.name].array]
+  webChart_CalcAllIndexData('main', true)
+  expect(shown).toEqual(indexDataMap[average.name].array)
+  await steps.wait()
+})
 
 test('a chart that has failed comes back with the line, however often the price is told meanwhile', async () => {
   hasFailure = true
