@@ -17,7 +17,7 @@ import {
   symbolOf,
   timesOf,
 } from './changeTimes'
-import { ownChartFor } from './chartSymbols'
+import { drawnSymbols, ownChartFor } from './chartSymbols'
 
 /** The symbol for which a chart was begun for want of another one, as long as the chart has to do with that. */
 function symbolBegunFor(record: SyncRecord): string | undefined {
@@ -25,15 +25,21 @@ function symbolBegunFor(record: SyncRecord): string | undefined {
   return ownChartFor(begunFor, [record]) && begunFor
 }
 
+/** Whether a chart is one of a symbol. One with lines for others was only left with it. */
+function isOf(record: SyncRecord, symbolId: string): boolean {
+  const drawn = drawnSymbols(record)
+  return drawn.size > 0 ? drawn.has(symbolId) : symbolOf(record) === symbolId
+}
+
 /**
- * The list in which its user has changed a chart. One that he takes to another symbol himself isn't what the charts begun for that
+ * The list in which its user has changed a chart. One that he makes one of another symbol himself isn't what the charts begun for that
  * waited for: they stay apart from now on.
  */
 export function withChanged(list: readonly SyncRecord[], before: SyncRecord | undefined, now: SyncRecord) {
-  const symbolId = symbolOf(now)
-  const isTakenThere = now.begunFor !== symbolId && !(before && symbolOf(before) === symbolId)
+  const isMadeOneOf = (symbolId: string) =>
+    now.begunFor !== symbolId && isOf(now, symbolId) && !(before && isOf(before, symbolId))
   const others = list.filter((record) => record !== before)
-  const waitsNoMore = ({ begunFor }: SyncRecord) => isTakenThere && begunFor === symbolId
+  const waitsNoMore = ({ begunFor }: SyncRecord) => begunFor !== undefined && isMadeOneOf(begunFor)
   return [now, ...others.map((other) => (waitsNoMore(other) ? { ...other, begunFor: undefined } : other))]
 }
 
@@ -117,9 +123,10 @@ export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isLeav
   for (const begun of list) {
     const symbolId = symbolBegunFor(begun)
     if (!symbolId || isServed(begun) || isLeaving(begun)) continue
+    const isGlance = (record: SyncRecord) => symbolOf(record) === symbolId && !isOf(record, symbolId)
     const own = ownFor(
       symbolId,
-      next.filter((record) => isServed(record) && !isLeaving(record)),
+      next.filter((record) => isServed(record) && !isLeaving(record) && !isGlance(record)),
     )
     // What its user has drawn for himself doesn't get on a chart that everybody can see, and one that he shares keeps its link.
     if (!own || own.share || begun.share) continue

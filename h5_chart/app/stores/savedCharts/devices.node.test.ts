@@ -293,7 +293,8 @@ class Page extends Device {
   /** Changes the chart on show, whatever has become of it in the list meanwhile. */
   private change(changes: Partial<SyncRecord>, names: readonly string[]): this {
     const saved = this.charts.find(({ name }) => name === this.shown?.name)
-    this.shown = nextVersion(this.shown!, changes, names)
+    const { begunFor } = saved ?? this.shown!
+    this.shown = nextVersion(this.shown!, { ...changes, begunFor }, names)
     const record = saved ? joinCharts(this.shown, saved).record : this.shown
     this.keep(withChanged(this.charts, saved, record))
     if (saved) this.exchange.sendChanges()
@@ -645,6 +646,13 @@ const meetings: Readonly<Record<string, [before: (phone: Page, i: number) => voi
         return ['line0 line1 new other']
       },
     ],
+    'has looked at it on the chart of another symbol': [
+      (phone, i) => i === 0 && phone.open('other', symbols[1]).draw({ name: 'other', symbolId: symbols[1] }),
+      (phone) => {
+        phone.move(symbols[0]).move(symbols[1])
+        return ['line0 line1', 'other']
+      },
+    ],
     'has the same indicators, and has drawn on one of them': [
       (phone, i) => {
         const indicator = (name: string, type: number, panel = `below ${name}${i}`) => ({
@@ -926,4 +934,18 @@ test('without Sync, what a guest has drawn doesn’t get on a chart that its use
     ['own', 'line own'],
   ])
   expect(service.charts.get('own')?.drawList).toHaveLength(1)
+})
+
+test('what a tablet without a line begins for the euro isn’t put to gold’s chart, with which the phone looks at the euro', async () => {
+  const { service, phone, tablet } = startTwo()
+  phone.open('gold').draw({ name: 'a' })
+  await pause()
+  Object.assign(tablet, { isAsleep: true, connection: 0 })
+  tablet.open('euro', symbols[1]).draw({ name: 'b', symbolId: symbols[1] })
+  phone.move(symbols[1])
+  await pause()
+  Object.assign(tablet, { isAsleep: false, connection: 2 })
+  tablet.reconnect()
+  await pause()
+  expect([...service.charts.values()].map(({ drawList }) => drawList.length)).toEqual([1, 1])
 })
