@@ -12,6 +12,8 @@ setStage()
 const movingAverage = 208
 
 test('a time to move to is marked three times, and bars are loaded for it only when it is out of sight', async () => {
+  // On a Saturday, the newest bar is that of Friday's last hour.
+  standin.clock.set(Date.UTC(2026, 2, 21, 12))
   const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   const { page } = chart
   await chart.hasBars(500)
@@ -37,6 +39,7 @@ test('a time to move to is marked three times, and bars are loaded for it only w
   const [newest] = await chart.bars()
   for (const [time, isInSight] of [
     [newest[0] - 10 * 3_600_000, true],
+    [standin.clock.now(), true],
     [Date.UTC(2025, 5, 14, 12), false],
   ] as const) {
     await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), time)
