@@ -9,14 +9,13 @@ import {
   type FootprintRequest,
   type MsgType,
   page as pageHooks,
-  panelPointsMap,
   type RangeListRequest,
   type RangeRequest,
   webChart_msgType,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { readStorage } from '../storage'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { FullType } from '../tables/chartSettings'
 import { useBarsAnew } from './barsAnew'
@@ -40,10 +39,10 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   /** Shows a time of the past in the middle of the view. */
   const kLineJump = (time: number) => unlessFailed(goTo({ time, at: 'middle' }))
 
-  /** The price tells it after a jump, long before a newer page comes. */
+  /** After a jump the price tells it, long before a newer page comes. */
   pageHooks.hasNewerBars = () => {
-    const [newest] = panelPointsMap[chart.panelName ?? ''] ?? []
-    return !panelData.newFinish && newest?.te < Number(useVarietyStore().stock.time)
+    const [, next] = currentPanel()?.x_stand_array ?? []
+    return !panelData.newFinish && next?.s <= Number(useVarietyStore().stock.time)
   }
 
   /** The drawing or indicator that is selected for editing. */

@@ -8,6 +8,7 @@ import {
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
   webChart_refresh_now,
+  webChartSetTradingSession,
 } from '../../webchart/engine'
 import { isFaded } from '../../webchart/panels/overlays'
 import { parentBoxInfoMap } from '../../webchart/state/engine'
@@ -83,6 +84,10 @@ test.each([
 )
 
 test('the key to the newest bar shows as soon as there are newer ones, also before their page comes', async () => {
+  const tradingDay = [{ open: 0, close: 1300 }]
+  webChartSetTradingSession('main', Array(7).fill(tradingDay), [], 0, 'UTC', false)
+  // Some symbols are quoted after the close.
+  useVarietyStore().stock.time = now + hour
   answer(() => new Promise(() => {}))
   const key = document.querySelector<HTMLElement>('.to-new')!
   const isShownAfter = async (time: number) => {

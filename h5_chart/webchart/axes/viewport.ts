@@ -127,8 +127,7 @@ export function setToNewBtnDisplay(panel: _PanelParam): void {
     panelsWithPendingButton.delete(panel)
     const main = webChart_GetMainPanelByPanel(panel)
     const button = main && parentBoxInfoMap[main.name]?.el.querySelector<HTMLElement>('.to-new')
-    const isAway = panel.xOffset >= 0 || (!main?.isReplay && page.hasNewerBars?.())
-    if (button) button.style.display = isAway ? 'flex' : 'none'
+    if (button) button.style.display = panel.xOffset >= 0 || page.hasNewerBars?.() ? 'flex' : 'none'
   }, 100)
 }
 
