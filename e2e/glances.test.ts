@@ -66,7 +66,7 @@ test('gold’s chart is gold’s again after a glance at another symbol, in the 
   expect(await phone.chart.page.locator('.van-dialog').textContent()).toContain('"XAU-USD, M5"')
 })
 
-test('the search says what a change of symbol leaves behind: indicators, unless the symbol has a line, too', async () => {
+test('the search says what a change of symbol leaves behind: indicators without a line of the symbol, or a second chart of it', async () => {
   const phone = await Device.start()
   const { chart } = phone
   const hint = chart.page.getByText('Switching to another symbol')
@@ -82,6 +82,14 @@ test('the search says what a change of symbol leaves behind: indicators, unless 
   await chart.isLoaded()
   await open(phone, gold)
   await chart.page.locator('.legend').getByText('MA(10').waitFor()
+
+  // The small view begins a chart of its own, and full screen goes on with it.
+  await chart.call('chartFullScreen', JSON.stringify({ fullType: 0 }))
+  await open(phone, gold)
+  await chart.call('chartFullScreen', JSON.stringify({ fullType: 1 }))
+  await phone.draw(350)
+  await listed(phone)
+  await hint.waitFor()
 })
 
 test('who has a chart for each of two symbols finds the lines of either, after glances and new starts, on both phones', async () => {
