@@ -1,6 +1,6 @@
 /** A trader puts indicators on the chart, sets them, sorts the favourite ones, and takes them off again. */
 import { beforeEach, expect, test } from 'vitest'
-import { ChartPage } from './chartPage'
+import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
 
@@ -74,6 +74,25 @@ test('an indicator is found by its name and added with a tap; one or all are tak
   await button('Delete').tap()
   await expect.poll(indicators).toEqual([])
   await chart.page.getByText('No data').waitFor()
+})
+
+test('an added indicator says which one it is as soon as there are bars for it', async () => {
+  await button('MA').tap()
+  await chart.choosePeriod('M5')
+  await chart.isLoaded()
+  let answer = () => {}
+  const answered = new Promise<void>((done) => {
+    answer = done
+  })
+  await chart.page.route(/postOrvKline/, async (route) => {
+    await answered
+    await route.continue()
+  })
+  await chart.openSymbol(gold)
+  await openAgain('Added')
+  expect(await names()).toEqual(['MA'])
+  answer()
+  await button('MA MA(10, SMA)').waitFor()
 })
 
 test('favourites are starred and dragged into an order; one that the list does not know keeps its place', async () => {
