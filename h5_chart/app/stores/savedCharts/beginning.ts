@@ -37,7 +37,7 @@ function isOf(record: SyncRecord, symbolId: string): boolean {
  */
 export function withChanged(list: readonly SyncRecord[], before: SyncRecord | undefined, now: SyncRecord) {
   const isMadeOneOf = (symbolId: string) =>
-    now.begunFor !== symbolId && isOf(now, symbolId) && !(before && isOf(before, symbolId))
+    isOf(now, symbolId) && !(before ? isOf(before, symbolId) : now.begunFor === symbolId)
   const others = list.filter((record) => record !== before)
   const waitsNoMore = ({ begunFor }: SyncRecord) => begunFor !== undefined && isMadeOneOf(begunFor)
   return [now, ...others.map((other) => (waitsNoMore(other) ? { ...other, begunFor: undefined } : other))]

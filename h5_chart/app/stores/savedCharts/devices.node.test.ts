@@ -949,3 +949,17 @@ test('what a tablet without a line begins for the euro isn’t put to gold’s c
   await pause()
   expect([...service.charts.values()].map(({ drawList }) => drawList.length)).toEqual([1, 1])
 })
+
+test('a chart that is begun for gold while its other one is left with the euro stays apart, also when the line comes back', async () => {
+  const { service, phone } = startTwo()
+  phone.open('own').draw({ name: 'average', symbolId: '' }).move(symbols[1])
+  await pause()
+  Object.assign(phone, { isAsleep: true, connection: 0 })
+  phone.open('begun').draw({ name: 'line' })
+  phone.open('', symbols[1]).move(symbols[0])
+  await pause()
+  Object.assign(phone, { isAsleep: false, connection: 2 })
+  phone.reconnect()
+  await pause()
+  expect([...service.charts.values()].map(({ drawList }) => drawList.length)).toEqual([1, 1])
+})
