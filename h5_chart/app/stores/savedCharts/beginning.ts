@@ -25,10 +25,10 @@ function symbolBegunFor(record: SyncRecord): string | undefined {
   return ownChartFor(begunFor, [record]) && begunFor
 }
 
-/** Whether a chart is one of a symbol. One with lines for others was only left with it. */
-function isOf(record: SyncRecord, symbolId: string): boolean {
-  const drawn = drawnSymbols(record)
-  return drawn.size > 0 ? drawn.has(symbolId) : symbolOf(record) === symbolId
+/** The symbols of which a chart is one. One with lines for others was only left with its own. */
+function symbolsOf(record: SyncRecord): readonly (string | undefined)[] {
+  const drawn = [...drawnSymbols(record).keys()]
+  return drawn.length > 0 ? drawn : [symbolOf(record)]
 }
 
 /**
@@ -36,10 +36,10 @@ function isOf(record: SyncRecord, symbolId: string): boolean {
  * waited for: they stay apart from now on.
  */
 export function withChanged(list: readonly SyncRecord[], before: SyncRecord | undefined, now: SyncRecord) {
-  const isMadeOneOf = (symbolId: string) =>
-    isOf(now, symbolId) && !(before ? isOf(before, symbolId) : now.begunFor === symbolId)
+  const known = before ? symbolsOf(before) : [now.begunFor]
+  const added = symbolsOf(now).filter((symbolId) => !known.includes(symbolId))
   const others = list.filter((record) => record !== before)
-  const waitsNoMore = ({ begunFor }: SyncRecord) => begunFor !== undefined && isMadeOneOf(begunFor)
+  const waitsNoMore = ({ begunFor }: SyncRecord) => begunFor !== undefined && added.includes(begunFor)
   return [now, ...others.map((other) => (waitsNoMore(other) ? { ...other, begunFor: undefined } : other))]
 }
 
@@ -123,7 +123,7 @@ export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isLeav
   for (const begun of list) {
     const symbolId = symbolBegunFor(begun)
     if (!symbolId || isServed(begun) || isLeaving(begun)) continue
-    const isGlance = (record: SyncRecord) => symbolOf(record) === symbolId && !isOf(record, symbolId)
+    const isGlance = (record: SyncRecord) => symbolOf(record) === symbolId && !symbolsOf(record).includes(symbolId)
     const own = ownFor(
       symbolId,
       next.filter((record) => isServed(record) && !isLeaving(record) && !isGlance(record)),
