@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Component, createApp, h, nextTick, ref } from 'vue'
+import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useVarietyStore } from '../stores/variety'
 import createdOrder from './createdOrder.vue'
@@ -59,13 +60,24 @@ test('the list of order types goes with its form when the account does', async (
   }
 })
 
-test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol', async () => {
+test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol and one stay', async () => {
   useVarietyStore().updateStock(terms)
   const lots = () => document.querySelector('input')!
+  const type = (text: string) => {
+    lots().value = text
+    lots().dispatchEvent(new Event('input'))
+  }
+  useChartStore().toggleChartFull(1, false)
   await show(quickTrade)
   expect(lots().value).toBe('0.1')
-  lots().value = '0.5'
-  lots().dispatchEvent(new Event('input'))
+  // Full screen may end in the middle of a figure.
+  type('')
+  useChartStore().toggleChartFull(0, false)
+  await nextTick()
+  useChartStore().toggleChartFull(1, false)
+  await show(quickTrade)
+  expect(lots().value).toBe('0.1')
+  type('0.5')
   await show(quickTrade)
   expect(lots().value).toBe('0.5')
   useVarietyStore().updateStock({ ...quote, ...terms, symbolId: '8' }, { isChange: true })

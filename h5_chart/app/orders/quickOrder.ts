@@ -6,6 +6,7 @@ import { toPlainNumberText } from '../format/numbers'
 import { callNative } from '../host/bridge'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
+import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { report } from '../stores/toldOrders'
@@ -17,13 +18,14 @@ import { unitsOf } from './volumes'
 
 /** Of the next order from the bar. They stay when it goes to the other end of the chart. */
 export const lots = ref('')
-/** What was chosen for one symbol or account, or to practise in a replay, must not be traded elsewhere. */
+/** What was chosen for one symbol or account, to practise in a replay, or in an earlier full screen must not be traded later. */
 watch(
   [
     () => useVarietyStore().currentStock.minVolume,
     () => useVarietyStore().currentStock.symbolId,
     () => useReplayStore().isReplay,
     () => String(useMainStore().acctId),
+    () => Boolean(useChartStore().fullStatus),
   ],
   ([least]) => {
     lots.value = String(toPlainNumberText(least))
