@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Component, createApp, h, nextTick, ref } from 'vue'
+import { eventBus } from '../eventBus'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useVarietyStore } from '../stores/variety'
+import { OrderType } from '../tables/orders'
 import createdOrder from './createdOrder.vue'
 import orderTypeSelect from './orderTypeSelect.vue'
 
@@ -43,6 +45,23 @@ test('an order waits for the terms of its symbol, which bring the lots', async (
   await nextTick()
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['0.1', false, false])
   expect(submit.ariaDisabled, 'they are read before they are traded').toBe('true')
+})
+
+test('an order that waits for its price needs one, also while none of the market is known', async () => {
+  useVarietyStore().updateStock({ symbolId: '7', ...terms }, { isChange: true })
+  await show(createdOrder, { show: true, isOfReplay: false })
+  eventBus.emit('changeTraderType', OrderType.buyLimit)
+  await nextTick()
+  const price = document.querySelector<HTMLInputElement>('.sheet input')!
+  const submit = document.querySelector<HTMLButtonElement>('.sheet .submit')!
+  expect([price.value, submit.disabled]).toEqual(['', true])
+  price.parentElement!.querySelector<HTMLButtonElement>('button:last-of-type')!.click()
+  await nextTick()
+  expect([price.value, submit.disabled]).toEqual(['0.00', true])
+  price.value = '90'
+  price.dispatchEvent(new Event('input'))
+  await nextTick()
+  expect(submit.disabled).toBe(false)
 })
 
 test('the list of order types goes with its form when the account does', async () => {
