@@ -24,7 +24,7 @@ function endDoubt(): void {
 let snapshots = new AbortController()
 let newestQuestion = {}
 
-/** One without any price says nothing for that on show. */
+/** One without any price makes none live. */
 export const tellsPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
   [quote?.close, quote?.askPrice, quote?.bidPrice].some(Number)
 
