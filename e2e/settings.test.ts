@@ -51,6 +51,17 @@ test('a time to move to is marked three times, and bars are loaded for it only w
   }
   const [last] = await chart.bars()
   expect(last[0]).toBeLessThan(newest[0])
+
+  // The bars in sight may be about to go.
+  const time = (await chart.middleTime()) - 5 * 3_600_000
+  await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), time)
+  standin.control.delay({ path: 'postOrvKline' })
+  await chart.choosePeriod('M1')
+  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByText('Move to', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Done' }).tap()
+  standin.control.calm()
+  await expect.poll(chart.middleTime.bind(chart)).toBe(time)
 })
 
 test('a habit, a switch and a theme change the chart, and undo takes each back; a user’s own settings come with the sign-in', async () => {
