@@ -1,7 +1,7 @@
 /**
- * After a cut of the tick connection, after the page was hidden, or while a symbol's trading hours weren't known, ticks are
- * missing from the newest bar on. This asks for the newest quote, and fetches the bars since then as soon as the chart is free to
- * take them, or loads a chart anew that has failed to load meanwhile.
+ * After a cut of the tick connection, a replay, or a time in which the page was hidden or the symbol's trading hours weren't known,
+ * ticks are missing from the newest bar on. This asks for the newest quote, and fetches the bars since then as soon as the chart is
+ * free to take them, or loads a chart anew that has failed to load meanwhile.
  */
 import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
