@@ -215,8 +215,9 @@ test('a date is kept until its bars are there, whatever comes in between, and by
     await chart.hasBars(500)
     await chart.isLoaded()
     // Where only later bars came at first, that of the date begins in the middle: this reads the one before.
-    const distance = Math.abs((await chart.middleTime()) - standin.clock.now() + days * 86_400_000)
-    expect(distance, way).toBeLessThan(2 * 3_600_000)
+    const late = standin.clock.now() - days * 86_400_000 - (await chart.middleTime())
+    expect(late, way).toBeGreaterThanOrEqual(0)
+    expect(late, way).toBeLessThan(2 * 3_600_000)
   }
 
   // A period has its bars, from the view's left edge on, however often they fail.

@@ -59,7 +59,7 @@ export function useBarsAnew(getStockData: GetStockData) {
         await loadAfter(time)
       } catch (error) {
         const panel = currentPanel()
-        // Nothing is later, but there may be older bars.
+        // Nothing is later, but there may be older bars: "no data" gives way to the failure.
         if (panel && isNoData(error) && !panelData.oldFinish) {
           webChart_ShowNoData(panel.name, noDataType.none)
           webChart_ShowNoData(panel.name, noDataType.failed)
