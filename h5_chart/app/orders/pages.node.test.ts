@@ -7,7 +7,10 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../standin/market/chance'
 
-vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))
+// Node.js has a navigator of its own, which takes no other value.
+vi.hoisted(() =>
+  Object.defineProperties(globalThis, { addEventListener: { value() {} }, navigator: { value: { onLine: true } } }),
+)
 /** The browser of the page whose code runs. */
 const listenTo = (type: string, hear: Listener) => running.getStore()?.listeners.push([type, hear])
 const pageGlobals = {

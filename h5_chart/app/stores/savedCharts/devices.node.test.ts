@@ -19,7 +19,10 @@ vi.mock('../../../webchart/engine', async () => ({
 }))
 // Only the line fails here.
 vi.mock('../../net/client', () => ({ isUnanswered: () => true, leavesOpen: () => true }))
-vi.hoisted(() => Object.assign(globalThis, { addEventListener() {}, navigator: { onLine: true } }))
+// Node.js has a navigator of its own, which takes no other value.
+vi.hoisted(() =>
+  Object.defineProperties(globalThis, { addEventListener: { value() {} }, navigator: { value: { onLine: true } } }),
+)
 
 const minute = 60_000
 const symbols = ['gold', 'euro']
