@@ -64,3 +64,58 @@ test('the host’s levers call the page’s hooks with what they need', async ()
       ['exitChart', undefined],
     ])
 })
+
+test('a mouse on a desk is a finger on the phone, and its wheel two', async () => {
+  const { host, chart } = await openHost()
+  for (const name of ['Mira', 'Demo', 'Full screen']) await host.getByText(name, { exact: true }).click()
+  let orders = 0
+  host.on('request', (request) => {
+    if (request.method() === 'POST' && request.url().endsWith('/trade/order')) orders++
+  })
+  const view = () =>
+    chart.evaluate(() => {
+      const { webChartPanelArray, _drawObjArray } = Object(window)
+      const [{ xOffset, rateLevel }] = webChartPanelArray
+      const drawn = _drawObjArray.filter(({ points }: { points: object[] }) => points.length === 2)
+      return { xOffset: Math.round(xOffset), rateLevel, lines: drawn.length }
+    })
+  const corner = (await chart.locator('#web-chart-container').boundingBox())!
+  const press = async (...way: readonly (readonly [x: number, y: number])[]) => {
+    for (const [i, [x, y]] of way.entries()) {
+      await host.mouse.move(corner.x + x, corner.y + y, { steps: 5 })
+      if (i === 0) await host.mouse.down()
+    }
+    // Who rests before he lets go leaves the chart there.
+    await host.waitForTimeout(100)
+    await host.mouse.up()
+  }
+
+  const loaded = () => chart.evaluate(() => Object.values(Object(window).panelPointsMap).flat().length)
+  await expect.poll(loaded).toBeGreaterThan(100)
+  const start = await view()
+  await press([100, 300], [220, 300])
+  const dragged = await view()
+  expect(dragged.xOffset - start.xOffset).toBeGreaterThan(100)
+  await host.mouse.wheel(0, -100)
+  await expect.poll(async () => (await view()).rateLevel).toBe(start.rateLevel + 5)
+  await host.mouse.wheel(0, 100)
+  await host.mouse.wheel(-60, 0)
+  await expect.poll(view).toEqual({ ...dragged, xOffset: dragged.xOffset + 60 })
+
+  await chart.getByLabel('Drawing', { exact: true }).click()
+  await chart.getByText('Trendline').click()
+  await chart.getByText('0 /2').waitFor()
+  await press([80, 300])
+  await press([200, 250])
+  await expect.poll(async () => (await view()).lines).toBe(1)
+  await press([60, 500])
+
+  await chart.getByLabel('Lots +').click()
+  expect(await chart.getByLabel('Lots', { exact: true }).inputValue()).toBe('0.02')
+  // What costs money opens once it has been seen.
+  await host.waitForTimeout(700)
+  await chart.locator('button[aria-disabled]').first().waitFor({ state: 'detached' })
+  await chart.getByRole('button', { name: 'BUY' }).click()
+  await chart.getByText('View or manage trade orders').waitFor()
+  expect(orders).toBe(1)
+})

@@ -1,6 +1,7 @@
 /** The phone: it frames the chart page, gives it the bridge of an Android or iPhone host, and answers its messages. */
 import { chartAddress } from './address'
 import { choose, chosen, find, pointAt } from './choices'
+import { makeFinger } from './finger'
 import { account, clock, control, isRealTime, marketTime, user } from './services'
 import { note } from './talk'
 
@@ -52,8 +53,11 @@ function enter(page: PageWindow) {
     page.native = new Proxy({}, { get: (_, name) => (payload?: string) => hear(String(name), payload) })
   }
   if (!isRealTime()) liveInMarketTime(page)
+  makeFinger(page)
+  // A page that ends a swipe by itself has the browser go back, though the page around it wouldn't.
+  page.document.documentElement.style.overscrollBehavior = 'auto'
 }
-Object.assign(window, { phone: { enter } })
+Object.assign(window, { phone: { enter, makeFinger } })
 
 /** The page's clock and timers follow the market's, wherever and however fast that runs. */
 function liveInMarketTime(page: PageWindow) {

@@ -30,6 +30,7 @@ const contentTypes: Record<string, string> = {
 /** Stands in for the bridge that an Android host injects, and passes every message on to the page around it. */
 const bridge = `<script>
   window.nativeMethod = new Proxy({}, { get: (_, type) => (text) => parent.postMessage({ type, text }, location.origin) })
+  parent.parent.phone?.makeFinger(window)
 </script>`
 
 export function newsMiddleware() {
