@@ -154,6 +154,17 @@ test('a field without a value takes nothing away that is known, whoever sends it
   expect(panelPointsMap.main[0].c).toBe(103)
 })
 
+test('a last price of "0" is none, and one below is a price', () => {
+  for (const none of ['0', '0.00', 0]) {
+    const quote = { ...tick('0', noon + 2000), close: none as string }
+    variety.updateStock(quote, { isTick: true })
+    variety.addSnapshot({ ...quote, time: noon + 9000 } as SnapshotRecord)
+    expect([variety.stock.close, panelPointsMap.main[0].c, line().c], String(none)).toEqual(['103', 103, 103])
+  }
+  variety.updateStock(tick('-37.63', noon + 9000), { isTick: true })
+  expect([variety.stock.close, panelPointsMap.main[0].c, line().c]).toEqual(['-37.63', -37.63, -37.63])
+})
+
 test('each quote tells both sides of the market: one without a price is dead until it has one, and the other is live', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const sides = () => [variety.stock.bidPrice, variety.stock.askPrice]

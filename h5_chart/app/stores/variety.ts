@@ -75,10 +75,13 @@ export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Te
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
 
-/** A market may have one side: where a quote has no price, or "0", nobody trades. */
+/** A price of "0" says that there is none. */
+const priceIn = (price: Stock['close']) => (Number(price) ? price : undefined)
+
+/** A market may have one side: where a quote has no price, nobody trades. */
 const sidesIn = ({ askPrice, bidPrice }: Partial<Stock>): Partial<Stock> => ({
-  askPrice: Number(askPrice) ? askPrice : undefined,
-  bidPrice: Number(bidPrice) ? bidPrice : undefined,
+  askPrice: priceIn(askPrice),
+  bidPrice: priceIn(bidPrice),
 })
 
 const clear = (record: object) => {
@@ -128,7 +131,11 @@ export const useVarietyStore = defineStore('variety', {
         if (isTick) usePriceFeed().beginAnew()
         usePriceFeed().trustPrice()
       }
-      Object.assign(this.stock, toldIn(values), (isQuote || isChange) && sidesIn(values))
+      Object.assign(
+        this.stock,
+        toldIn({ ...values, close: priceIn(values.close) }),
+        (isQuote || isChange) && sidesIn(values),
+      )
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
