@@ -559,3 +559,30 @@ test('a symbol that another account can’t trade is back with the account that 
   await chart.hasBars(500)
   await chart.expectMarketBars(1, 1)
 })
+
+test('a quiet market trades again as soon as its line is back, at the price on the chart', async () => {
+  const [user] = users
+  await chart.close()
+  const context = await browser.newContext(phone)
+  /** What comes through; in place of ticks, only that the line lives. */
+  let heard: 'ticks' | 'life' | 'nothing' = 'ticks'
+  await context.routeWebSocket(/tick/, (socket) => {
+    socket.connectToServer().onMessage((frame) => {
+      if (heard !== 'nothing') socket.send(heard === 'ticks' ? frame : Buffer.from('{"category":0}'))
+    })
+  })
+  chart = await ChartPage.open(context, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const buy = chart.page.getByRole('button', { name: 'BUY' })
+  await chart.isLoaded()
+  await expect.poll(() => buy.isEnabled()).toBe(true)
+  standin.control.fail({ path: 'getSnapshot', status: 503 })
+  heard = 'nothing'
+  await expect.poll(() => buy.isEnabled(), { timeout: 15_000 }).toBe(false)
+  // The page's next question is three seconds away.
+  await chart.page.waitForResponse(/getSnapshot/)
+  standin.control.calm()
+  heard = 'life'
+  await expect.poll(() => buy.isEnabled()).toBe(true)
+  const { stock } = await chart.store<{ stock: { close: number } }>('variety')
+  expect((await chart.bars())[0][4]).toBe(Number(stock.close))
+})

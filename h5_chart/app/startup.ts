@@ -117,7 +117,10 @@ function subscribeMarket(): void {
   })
   eventBus.on('tick_socket_missed', variety.loseTicks)
   eventBus.on('tick_socket_heard', () => {
-    usePriceFeed().isCutOff = false
+    const feed = usePriceFeed()
+    // On a quiet market the next tick is far away.
+    if (feed.isCutOff) variety.getSnapshotData()
+    feed.isCutOff = false
   })
   watch(
     () => variety.isStale,

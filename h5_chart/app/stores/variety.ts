@@ -261,18 +261,20 @@ export const useVarietyStore = defineStore('variety', {
 
     /** Asks for the newest quote until it has come. */
     getSnapshotData(): Promise<void> {
-      return usePriceFeed().askForPrice(
+      const feed = usePriceFeed()
+      const { isCutOff } = feed
+      return feed.askForPrice(
         () => this.stock.symbolId,
-        (snapshot) => this.addSnapshot(tickOfSnapshot(snapshot)),
+        (snapshot) => this.addSnapshot(tickOfSnapshot(snapshot), isCutOff),
       )
     },
 
-    addSnapshot(tick: Tick): void {
+    addSnapshot(tick: Tick, wasCutOff = false): void {
       const { time = 0 } = tick
       const known = Number(this.stock.time) || 0
       if (time + snapshotStep <= known) return
-      // Where no tick comes, it moves the chart, which gets all later bars from the service.
-      const isNews = usePriceFeed().isCutOff && time > known
+      // Where no tick came, it moves the chart, which gets all later bars from the service.
+      const isNews = wasCutOff && time > known
       const movesChart = isNews && isInNewestBar(time)
       this.updateStock(tick, { isTick: movesChart, isSnapshot: true })
       this.showQuote()
