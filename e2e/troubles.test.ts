@@ -586,3 +586,33 @@ test('a quiet market trades again as soon as its line is back, at the price on t
   const { stock } = await chart.store<{ stock: { close: number } }>('variety')
   expect((await chart.bars())[0][4]).toBe(Number(stock.close))
 })
+
+test('“Move to” opens on the day that was picked, on whatever period and symbol', async () => {
+  const context = await browser.newContext({ ...phone, timezoneId: 'Asia/Shanghai' })
+  chart = await ChartPage.open(context, standin, { symbolId: bitcoin, more: { fullType: '1' } })
+  const { page } = chart
+  const date = async () => {
+    await page.getByLabel('More').tap()
+    await page.getByText('Move to', { exact: true }).tap()
+    await page.getByRole('button', { name: 'Done' }).waitFor()
+    return (await page.locator('.van-picker-column__item--selected').allTextContents()).slice(0, 3).join('-')
+  }
+  const done = async () => {
+    await page.getByRole('button', { name: 'Done' }).tap()
+    await page.locator('.sheet').waitFor({ state: 'detached' })
+    await chart.isLoaded()
+  }
+  await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), Date.parse('2026-01-13T02:30+08:00'))
+  await chart.choosePeriod('D1')
+  expect(await date()).toBe('2026-01-13')
+  await page.locator('.van-picker-column').nth(2).getByText('14').tap()
+  await done()
+  expect(await chart.middleTime()).toBe(Date.UTC(2026, 0, 14))
+  for (const period of ['H1', 'D1', 'H1']) {
+    await chart.choosePeriod(period)
+    expect(await date(), period).toBe('2026-01-14')
+    await done()
+  }
+  await chart.openSymbol(gold)
+  expect(await date()).toBe('2026-01-14')
+})

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick } from 'vue'
 import type { TradingSession } from '../../webchart/state/records'
 import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
-import { deviceOffset, shiftToUtc, timeOfClock } from '../format/dates'
+import { deviceOffset } from '../format/dates'
 import { useChartStore } from '../stores/chart'
 import { clearSheets, sheetButton } from '../testing/settingSheet'
 import '../app.css'
@@ -39,7 +39,7 @@ test('a late hour of yesterday becomes now by the clock of the chart’s zone wh
   today.click()
   await expect.poll(() => today.className).toContain('selected')
   sheetButton('Done').click()
-  expect(finish).toHaveBeenCalledWith(now.getTime() + 3 * 3_600_000)
+  expect(finish).toHaveBeenCalledWith(now.getTime() + 3 * 3_600_000, undefined)
 })
 
 test.each([-11, 0, 14])('a date is that of a daily bar, whatever the hour on a chart at UTC %i', async (zone) => {
@@ -51,10 +51,11 @@ test.each([-11, 0, 14])('a date is that of a daily bar, whatever the hour on a c
   chart.curUtc = { label: '', value: zone }
   chart.setPeriod('D1')
   const endOfDay = Date.parse('2026-03-18T23:59:59.999+08:00')
-  for (const time of ['2026-03-18T00:30+08:00', '2026-03-18T23:30+08:00']) {
-    const finish = await open(shiftToUtc(Date.parse(time), zone))
+  for (const hour of [0, 23]) {
+    const clock = new Date(2026, 2, 18, hour, 30).getTime()
+    const finish = await open(clock)
     sheetButton('Done').click()
-    expect(timeOfClock(finish.mock.lastCall?.[0], zone)).toBe(endOfDay)
+    expect(finish).toHaveBeenCalledWith(clock, endOfDay)
     unmount()
     clearSheets()
   }
