@@ -233,6 +233,34 @@ test.each([
   },
 )
 
+test.each([
+  ['Field', Field, { modelValue: '1', number: true }],
+  ['numberInput', numberInput, { modelValue: '1', label: 'Price' }],
+  ['stepper', stepper, { modelValue: '1', min: 0, max: 1e6, step: 0.01 }],
+] as const)('a long figure fits its field in large letters, and moves nothing: %s', async (_, field, values) => {
+  document.documentElement.style.fontSize = '130%'
+  await page.viewport(600, 700)
+  onTestFinished(async () => {
+    document.documentElement.removeAttribute('style')
+    await page.viewport(390, 700)
+  })
+  const { state } = show<{ modelValue: string }>(field, { ...values })
+  const input = find<HTMLInputElement>('input')
+  const size = () => getComputedStyle(input).fontSize
+  const isWhole = () => input.scrollWidth <= input.clientWidth
+  const [usual, { width }] = [size(), input.getBoundingClientRect()]
+  state.modelValue = '102469.19'
+  await nextTick()
+  expect([isWhole(), input.getBoundingClientRect().width]).toEqual([true, width])
+  // The phone is turned.
+  await page.viewport(240, 700)
+  await expect.poll(isWhole).toBe(true)
+  expect(size()).not.toBe(usual)
+  state.modelValue = '1'
+  await nextTick()
+  expect(size()).toBe(usual)
+})
+
 test('a choice of several stays open, and its list is edited in place', async () => {
   const options = ['a', 'b', 'c'].map((value) => ({ value, label: value.toUpperCase() }))
   const { state, events } = show(selector, { modelValue: ['a'], options, multiple: true })

@@ -1,0 +1,31 @@
+/**
+ * `v-fitting` writes a figure smaller where its place would cut it: half a price is a wrong one, and nothing beside it may move.
+ * How wide it is depends on the size of letters that the user has set for the phone, so it is measured: when the value given to
+ * the directive changes, and when the page gets another width. The figure has the size of what holds it.
+ */
+import type { Directive } from 'vue'
+
+const figures = new Set<HTMLElement>()
+
+function shrink(figure: HTMLElement): void {
+  figure.style.fontSize = ''
+  const { clientWidth, scrollWidth } = figure
+  // A px is the caret's.
+  if (scrollWidth > clientWidth + 1) figure.style.fontSize = `${(clientWidth - 2) / scrollWidth}em`
+}
+addEventListener('resize', () => figures.forEach(shrink))
+
+export const vFitting: Directive<HTMLElement> = {
+  mounted(figure) {
+    // Words scroll in their fields.
+    if (!figure.classList.contains('num')) return
+    figures.add(figure)
+    shrink(figure)
+  },
+  updated(figure, { value, oldValue }) {
+    if (value !== oldValue && figures.has(figure)) shrink(figure)
+  },
+  beforeUnmount(figure) {
+    figures.delete(figure)
+  },
+}
