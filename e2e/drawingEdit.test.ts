@@ -270,6 +270,34 @@ test('the bar of a drawing has the room that the phone has, and leaves the price
   await expect.poll(isApart).toBe(true)
 })
 
+test('a swipe back over the bar of a drawing, its menu or its settings stays on the page', async () => {
+  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const { page } = chart
+  await chart.hasBars()
+  const hand = await Hand.on(page)
+  const bar = page.locator('.edit-tools')
+  const swipeBack = async (over: string) => {
+    // Sheets need a moment to stand.
+    await page.locator(over).tap({ trial: true })
+    const { x, y, height } = (await page.locator(over).boundingBox())!
+    const start = { x: x + 20, y: y + height / 2 }
+    await hand.swipe([start, { x: start.x + 330, y: start.y }], 200)
+  }
+  await takeTool(page, 9)
+  await hand.tap({ x: 80, y: 500 })
+  await hand.tap({ x: 220, y: 450 })
+  await bar.waitFor()
+  await swipeBack('.edit-tools .tools')
+  await bar.getByRole('button').first().tap()
+  await swipeBack('.menu')
+  await chart.call('getHasDialog')
+  await bar.getByRole('button', { name: 'Settings' }).tap()
+  await swipeBack('.sheet-body')
+  await page.locator('.sheet-head').getByRole('button').first().tap()
+  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await chart.hasBars()
+})
+
 test('the host opens another symbol over open settings: they close, and leave nothing that was not saved', async () => {
   const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   const { page } = chart
