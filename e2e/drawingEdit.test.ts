@@ -223,6 +223,14 @@ test('the bar of a drawing has the room that the phone has, and leaves the price
   const hand = await Hand.on(page)
   const bar = page.locator('.edit-tools')
   const cut = () => bar.locator('.tools').evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+  /** How much of the key that it fades the row still shows. */
+  const fadedShare = () =>
+    bar.evaluate((element) => {
+      const { left, top } = element.querySelector('.remove')!.getBoundingClientRect()
+      const end = left - Number.parseFloat(getComputedStyle(element, '::before').width)
+      const key = document.elementFromPoint(end - 1, top + 20)!.closest('button')!
+      return (end - key.getBoundingClientRect().left) / key.offsetWidth
+    })
   const lastPrice = () =>
     page.evaluate(() => {
       const { webChartPanelArray, getYaxisValue } = Object(window)
@@ -245,7 +253,13 @@ test('the bar of a drawing has the room that the phone has, and leaves the price
   const price = await lastPrice()
   expect(price < y || price > y + height, `the price at ${price}, the bar from ${y}`).toBe(true)
 
-  // A trend line has more to set, and a turned phone the room for it.
+  // A trend line has more to set. On each phone its row fades in the middle of a key, which shows that it goes on.
+  for (const width of [320, 360, 375, 390, 402, 412, 430]) {
+    await page.setViewportSize({ width, height: 844 })
+    await expect.poll(fadedShare).toBeCloseTo(0.45, 1)
+  }
+
+  // A turned phone has the room for it.
   await page.setViewportSize({ width: 844, height: 390 })
   await expect.poll(cut).toBe(0)
   await page.evaluate(() => {
