@@ -268,6 +268,8 @@ test('the bar of a drawing has the room that the phone has, and leaves the price
     chart.setting.showDrawTool = 2
   })
   const favourites = page.locator('.holder.upright')
+  // They come beside the bar once they have been measured.
+  await favourites.locator('.grip').tap({ trial: true })
   const { x, ...place } = (await favourites.locator('.grip').boundingBox())!
   await hand.swipe(
     [

@@ -161,7 +161,8 @@ test('what a slow database brings back of the last minute joins what the server 
 
   const { chart: next } = await startApp(trader, 3000)
   await expect.poll(async () => (await next.savedCharts()).length).toBe(2)
-  await expect.poll(() => next.page.locator('.quick-trade .buy .num').textContent()).not.toBe('---')
+  // After a second, the side of the order that is on its way says so in place of its price.
+  await expect.poll(() => next.page.locator('.quick-trade .sell .num').textContent()).not.toBe('---')
   expect(await buy(next).isEnabled(), 'nobody knows yet whether an order is on its way').toBe(false)
   await expect.poll(() => kindsOn(next)).toEqual(expect.arrayContaining([macd, rsi]))
   await expect
