@@ -273,6 +273,32 @@ test('what a guest draws in two pages of the app joins the user’s chart when b
   await areOne(3, [first, ...pages])
 })
 
+test('what a guest draws on two visits, and right after the sign-in, is on the user’s own chart', async () => {
+  const first = await Device.start()
+  await first.draw(200)
+  await expect.poll(async () => (await served()).length).toBe(1)
+  const context = await browser.newContext(phone)
+  const visit = async (count: number) => {
+    const device = await Device.start({ context, visitor: guest })
+    const { chart } = device
+    // There, each visit has a chart of its own.
+    await chart.call('chartFullScreen', '{"fullType":0}')
+    await chart.openSymbol(gold)
+    await chart.hasBars()
+    await device.draw(300 + 50 * count)
+    await expect.poll(async () => (await chart.savedCharts()).length).toBe(count)
+    return device
+  }
+  await (await visit(1)).chart.close()
+  const device = await visit(2)
+  await device.chart.call('chartFullScreen', '{"fullType":1}')
+  standin.control.delay({ path: list })
+  await device.signIn()
+  await device.draw(500)
+  standin.control.calm()
+  await areOne(4, [first, device])
+})
+
 test('a guest who has drawn nothing goes on with the user’s own chart after the sign-in', async () => {
   const first = await Device.start()
   await first.draw(400)

@@ -121,13 +121,12 @@ interface Known {
 export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isLeaving, ownFor }: Known) {
   let next = list
   for (const begun of list) {
+    if (isServed(begun) || isLeaving(begun)) continue
     const symbolId = symbolBegunFor(begun)
-    if (!symbolId || isServed(begun) || isLeaving(begun)) continue
     const isGlance = (record: SyncRecord) => symbolOf(record) === symbolId && !symbolsOf(record).includes(symbolId)
-    const own = ownFor(
-      symbolId,
-      next.filter((record) => isServed(record) && !isLeaving(record) && !isGlance(record)),
-    )
+    const known = next.filter((record) => isServed(record) && !isLeaving(record) && !isGlance(record))
+    // What wasn't saved yet when its lines went along comes back under the old name, and follows them.
+    const own = chartWithLinesOf(begun, known) ?? (symbolId && ownFor(symbolId, known))
     // What its user has drawn for himself doesn't get on a chart that everybody can see, and one that he shares keeps its link.
     if (!own || own.share || begun.share) continue
     next = [withBegun(own, begun), ...next.filter((record) => record !== begun && record !== own)]

@@ -705,6 +705,41 @@ test.each(Object.entries(meetings))(
   },
 )
 
+test.each([
+  ['on a new phone, though the server has two charts of the symbol', 'ab', 'c', ['acx', 'b']],
+  ['by a guest on his second visit, right after the sign-in', 'a', 'bc', ['abcx']],
+])('what is drawn %s, gets on one chart with the line before it', async (_, own, begun, left) => {
+  const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+  for (let seed = first; seed < first + count; seed++) {
+    const luck = chances(seed)
+    vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
+    const service = new Service(luck)
+    // Only the first one is drawn in full screen, which would go on with it.
+    const drawEach = async (page: Page, lines: string) => {
+      for (const [i, name] of [...lines].entries()) {
+        page.speak()
+        page.open(`chart ${name}`, symbols[0], i === 0).draw({ name })
+        await pause()
+      }
+    }
+    const tablet = new Page(service, 0).start()
+    await drawEach(tablet, own)
+    const phone = Object.assign(new Page(service, luck.below(2 * minute)), { isAsleep: true, connection: 0 })
+    await drawEach(phone, begun)
+    phone.charts = phone.charts.map((record) => ({ ...record, begunFor: symbols[0] }))
+    Object.assign(phone, { isAsleep: false, connection: 2 })
+    phone.reconnect()
+    await vi.advanceTimersByTimeAsync(luck.below(8000))
+    phone.speak()
+    phone.draw({ name: 'x' })
+    await wakeAll([tablet, phone])
+    const charts = [...service.charts.values()]
+    for (const page of [tablet, phone]) expect(lookOf(page.charts), `seed ${seed}`).toEqual(lookOf(charts))
+    const lines = charts.map(({ drawList }) => drawList.map(({ name }) => name).sort())
+    expect(lines.map((names) => names.join('')).sort(), `seed ${seed}`).toEqual(left)
+  }
+})
+
 test('a chart that is deleted stays so with its lines, though a tablet slept that shows it, and the new one has the new lines', async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
   for (let seed = first; seed < first + count; seed++) {
