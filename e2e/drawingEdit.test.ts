@@ -227,7 +227,7 @@ test('the bar of a drawing has the room that the phone has, and leaves the price
   const fadedShare = () =>
     bar.evaluate((element) => {
       const { left, top } = element.querySelector('.remove')!.getBoundingClientRect()
-      const end = left - Number.parseFloat(getComputedStyle(element, '::before').width)
+      const end = left - Number.parseFloat(getComputedStyle(element.querySelector('.fade')!, '::before').width)
       const key = document.elementFromPoint(end - 1, top + 20)!.closest('button')!
       return (end - key.getBoundingClientRect().left) / key.offsetWidth
     })
