@@ -118,4 +118,30 @@ test('a mouse on a desk is a finger on the phone, and its wheel two', async () =
   await chart.getByRole('button', { name: 'BUY' }).click()
   await chart.getByText('View or manage trade orders').waitFor()
   expect(orders).toBe(1)
+
+  await chart.getByLabel('Indicators', { exact: true }).click()
+  await chart.getByText('My Favorites').click()
+  const rows = chart.locator('.sheet .list').last()
+  const [first, second] = (await rows.innerText()).split(/\n+/)
+  const from = (await rows.getByText(first, { exact: true }).boundingBox())!
+  const to = (await rows.getByText(second, { exact: true }).boundingBox())!
+  await host.mouse.move(from.x + 9, from.y + 9)
+  await host.mouse.down()
+  // Who holds a row takes it along.
+  await host.waitForTimeout(600)
+  await host.mouse.move(to.x + 9, to.y + 20, { steps: 10 })
+  await host.mouse.up()
+  await expect.poll(async () => (await rows.innerText()).split(/\n+/).slice(0, 2)).toEqual([second, first])
+})
+
+test('a mouse moves the news as a finger does', async () => {
+  const { host } = await openHost()
+  await host.getByText('News', { exact: true }).click()
+  const title = host.frameLocator('iframe').frameLocator('iframe').getByText('Gold holds its ground')
+  const { x, y } = (await title.boundingBox())!
+  await host.mouse.move(x + 50, y + 300)
+  await host.mouse.down()
+  await host.mouse.move(x + 50, y + 100, { steps: 5 })
+  await host.mouse.up()
+  await expect.poll(async () => (await title.boundingBox())!.y).toBeLessThan(y - 150)
 })

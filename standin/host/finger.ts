@@ -35,7 +35,7 @@ function touch(type: string, target: Element, changed: readonly Place[], fingers
 function scroll(from: Element, direction: 'Left' | 'Top', way: number): void {
   const [place, overflow] = [`scroll${direction}`, direction === 'Left' ? 'overflowX' : 'overflowY'] as const
   for (let list: Element | null = from; list && way !== 0; list = list.parentElement) {
-    if (!/auto|scroll/.test(getComputedStyle(list)[overflow])) continue
+    if (getComputedStyle(list)[overflow] === 'hidden') continue
     const before = list[place]
     list[place] -= way
     if (list[place] !== before) return
@@ -91,7 +91,8 @@ export function makeFinger(page: Window): void {
   let rolled = 0
   const roll = (event: WheelEvent) => {
     const target = event.target as Element
-    if (!target.closest('#web-chart-container')) return
+    // Some mice roll under the hand that drags.
+    if (finger || !target.closest('#web-chart-container')) return
     event.preventDefault()
     const { clientX, clientY, pageX, pageY, deltaX, deltaY } = event
     let distance = 200
