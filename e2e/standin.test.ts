@@ -145,3 +145,23 @@ test('a mouse moves the news as a finger does', async () => {
   await host.mouse.up()
   await expect.poll(async () => (await title.boundingBox())!.y).toBeLessThan(y - 150)
 })
+
+test('a hand has its time also in a market that runs fast', async () => {
+  const { host } = await openHost()
+  await host.getByText('× 20', { exact: true }).click()
+  // The page starts anew.
+  await host.locator('#talk li.app').filter({ hasText: 'openChart' }).nth(1).waitFor()
+  const chart = host.frameLocator('iframe').locator('#web-chart-container')
+  const offset = () => chart.evaluate(() => Object(window).webChartPanelArray[0]?.xOffset)
+  await expect
+    .poll(() => chart.evaluate(() => Object.values(Object(window).panelPointsMap ?? {}).flat().length))
+    .toBeGreaterThan(100)
+  const start = await offset()
+  const corner = (await chart.boundingBox())!
+  await host.mouse.move(corner.x + 80, corner.y + 60)
+  await host.mouse.down()
+  await host.waitForTimeout(100)
+  await host.mouse.move(corner.x + 180, corner.y + 60, { steps: 5 })
+  await host.mouse.up()
+  await expect.poll(offset).toBeGreaterThan(start + 90)
+})

@@ -61,7 +61,7 @@ function enter(page: PageWindow) {
 }
 Object.assign(window, { phone: { enter, makeFinger } })
 
-/** The page's clock and timers follow the market's, wherever and however fast that runs. */
+/** The page's clock and timers follow the market's, wherever and however fast that runs. A hand is as quick as ever. */
 function liveInMarketTime(page: PageWindow) {
   page.Date = new Proxy(page.Date, {
     construct: (RealDate, values) => new RealDate(...((values.length > 0 ? values : [marketTime()]) as [number])),
@@ -70,7 +70,9 @@ function liveInMarketTime(page: PageWindow) {
   const { speed } = clock
   for (const name of ['setTimeout', 'setInterval'] as const) {
     const real = page[name].bind(page) as (handler: TimerHandler, ms: number, ...values: unknown[]) => number
-    const fast = (handler: TimerHandler, ms = 0, ...values: unknown[]) => real(handler, ms / speed, ...values)
+    const isHand = (ms: number) => name === 'setTimeout' && ms < 1000
+    const fast = (handler: TimerHandler, ms = 0, ...values: unknown[]) =>
+      real(handler, isHand(ms) ? ms : ms / speed, ...values)
     Object.assign(page, { [name]: fast })
   }
 }
