@@ -165,6 +165,15 @@ test('a guest’s chart that its user has deleted stays gone, though the phone s
   }
 })
 
+test('a guest’s chart that has gone along to the user’s own one isn’t back when a slow database answers', async () => {
+  await open('')
+  await storeCharts([chart('guest')])
+  const [guest] = loadNearCharts('1')
+  servedOf('1').noteDeleted(guest)
+  storeCharts([chart('own')])
+  expect(names((await readOlderCharts()) ?? [])).toEqual(['own'])
+})
+
 test('a guest’s chart has one user, though the database has missed who that is, or a guest goes on with it', async () => {
   await open('')
   await storeCharts([chart('guest')])

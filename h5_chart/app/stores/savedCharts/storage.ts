@@ -91,7 +91,9 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
     owner === '' ? (takesGuests || user === '') && !taken.has(record.name) : owner === user
   others = entries.filter((entry) => !isOwn(entry))
   const own = entries.filter(isOwn)
-  const left = own.filter(({ owner, record }) => !servedOf(owner).isDeleted(record.name, record))
+  // What a guest has made may have gone along to the user's own chart before the database answers.
+  const isGone = (owner: string, record: SyncRecord) => servedOf(owner).isDeleted(record.name, record)
+  const left = own.filter(({ owner, record }) => !isGone(user, record) && !(owner === '' && isGone('', record)))
   return joinLists(left.map(({ owner, record }) => (owner === user ? record : asBegun(record))))
 }
 
