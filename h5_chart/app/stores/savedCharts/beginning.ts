@@ -15,6 +15,7 @@ import {
   symbol,
   symbolIn,
   symbolOf,
+  thingOf,
   timesOf,
 } from './changeTimes'
 import { drawnSymbols, ownChartFor } from './chartSymbols'
@@ -91,13 +92,18 @@ function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] 
   )
 }
 
-/** The user's own chart with all that was made, or deleted, on the one that was begun. */
-function withBegun(own: SyncRecord, begun: SyncRecord): SyncRecord {
-  const objects = objectsOf(begun)
-  const changed = thingsOn(begun)
+/** The user's own chart with all that was made, or deleted, on the one that was begun, or with these things from there. */
+export function withBegun(own: SyncRecord, begun: SyncRecord, things: Iterable<string> = thingsOn(begun)): SyncRecord {
+  const objects = [...objectsOf(begun).values()]
+  const changed = new Set([...things].map(thingOf))
   for (const thing of [sharing, symbol, openedFor]) changed.delete(thing)
+  // What lies below the bars brings its panel along.
+  const panels = new Set(objects.flatMap(({ name, belong }) => (changed.has(name) ? belong : [])))
+  panels.delete(begun.name)
+  for (const { name, draw_where } of objects) if (panels.has(draw_where)) changed.add(name)
   const left = [...objectsOf(own).values()].filter(({ name }) => !changed.has(name))
-  const drawList = [...left, ...withoutTwins(onPanel([...objects.values()], own.name, begun.name), own)]
+  const added = objects.filter(({ name }) => changed.has(name))
+  const drawList = [...left, ...withoutTwins(onPanel(added, own.name, begun.name), own)]
   // It becomes one of their symbol, but not of one that was only glanced at.
   const isOfSymbol = symbolOf(begun) === symbolBegunFor(begun) && symbolOf(own) !== symbolOf(begun)
   const panelInfo = { ...own.panelInfo, ...(isOfSymbol && symbolIn(begun)) }
@@ -121,12 +127,13 @@ interface Known {
 export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isLeaving, ownFor }: Known) {
   let next = list
   for (const begun of list) {
-    if (isServed(begun) || isLeaving(begun)) continue
     const symbolId = symbolBegunFor(begun)
+    if (!symbolId || isServed(begun) || isLeaving(begun)) continue
     const isGlance = (record: SyncRecord) => symbolOf(record) === symbolId && !symbolsOf(record).includes(symbolId)
-    const known = next.filter((record) => isServed(record) && !isLeaving(record) && !isGlance(record))
-    // What wasn't saved yet when its lines went along comes back under the old name, and follows them.
-    const own = chartWithLinesOf(begun, known) ?? (symbolId && ownFor(symbolId, known))
+    const own = ownFor(
+      symbolId,
+      next.filter((record) => isServed(record) && !isLeaving(record) && !isGlance(record)),
+    )
     // What its user has drawn for himself doesn't get on a chart that everybody can see, and one that he shares keeps its link.
     if (!own || own.share || begun.share) continue
     next = [withBegun(own, begun), ...next.filter((record) => record !== begun && record !== own)]

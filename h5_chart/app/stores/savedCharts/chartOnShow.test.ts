@@ -9,6 +9,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
 import { useMainStore } from '../main'
+import { nextVersion } from './changeTimes'
 import { readStoredCharts } from './storage'
 
 vi.mock('../../host/kit', { spy: true })
@@ -230,4 +231,26 @@ test('a chart is deleted as its user saw it, though it has gone along to another
   chart.panelList = [{ ...seen, name: 'other', drawList }]
   await chart.deleteChart(seen.name, seen)
   expect(chart.panelList).toEqual([])
+})
+
+test('what is drawn on a chart that has just gone along to another one follows it, and brings back no line that was deleted there since', () => {
+  const chart = useChartStore()
+  changeWidth(3)
+  chart.saveNow()
+  const [seen] = chart.panelList
+  const names = seen.drawList.map(({ name }) => name)
+  const other = nextVersion({ ...seen, name: 'other' }, { drawList: [] }, names)
+  const draw = () => {
+    const line = createNewDrawingObj(webChart_ToolType.SLASH, webChartPanelArray[0])
+    _drawObjArray.push(line)
+    chart.saveNow()
+    return line.name
+  }
+  const left = () => chart.panelList.map(({ name, drawList }) => [name, ...drawList.map((line) => line.name)])
+  chart.panelList = [other]
+  names.push(draw())
+  expect(left()).toEqual([['other', names[1]]])
+  chart.panelList = [{ ...other, share: true }]
+  names.push(draw())
+  expect(left(), 'beside one that everybody can see').toEqual([['main', ...names], ['other']])
 })

@@ -10,7 +10,7 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
-import { chartWithLinesOf, withChanged } from './beginning'
+import { chartWithLinesOf, withBegun, withChanged } from './beginning'
 import { changedChart, isPlace, laterThan, objectsOf, sharing } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
@@ -165,8 +165,15 @@ export function useChartOnShow(
     }
     if (things.size === 0) return false
     baseline.keep({ ...now })
-    // Deleted elsewhere, it comes back as a chart of its own. Otherwise what is new goes where its lines have gone.
-    const isBack = !saved && before && before !== keptVersion.value && !chartWithLinesOf(before, panelList.value)
+    const isGone = !saved && before && before !== keptVersion.value
+    const own = isGone && chartWithLinesOf(before, panelList.value)
+    // Its lines have gone along to another chart: what is new follows them, unless everybody can see it there.
+    if (own && !own.share && share === undefined) {
+      userCharts.setPanelList(withChanged(panelList.value, own, withBegun(own, now, things)))
+      return true
+    }
+    // Deleted elsewhere, it comes back as a chart of its own.
+    const isBack = isGone && !own
     // In the small view, a symbol may have several.
     const begun = saved ? saved.begunFor : isBack || !fullStatus.value ? undefined : begunFor.value
     const shown = changedChart(before, { ...now, begunFor: begun }, [...things])

@@ -5,7 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chanceFrom } from '../../../../standin/market/chance'
 import type { PushedChart, SyncRecord } from '../../records'
-import { withChanged } from './beginning'
+import { chartWithLinesOf, withBegun, withChanged } from './beginning'
 import { changedChart, laterThan, nextVersion, objectsOf, sharing, symbol } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
@@ -296,6 +296,14 @@ class Page extends Device {
   /** Changes the chart on show, whatever has become of it in the list meanwhile. */
   private change(changes: Partial<SyncRecord>, names: readonly string[]): this {
     const saved = this.charts.find(({ name }) => name === this.shown?.name)
+    const own = saved || changes.share !== undefined ? undefined : chartWithLinesOf(this.shown!, this.charts)
+    if (own && !own.share) {
+      // The page shows it by now.
+      this.shown = withBegun(own, { ...this.shown!, ...changes }, names)
+      this.keep(withChanged(this.charts, own, this.shown))
+      this.exchange.sendChanges()
+      return this
+    }
     const { begunFor } = saved ?? this.shown!
     this.shown = nextVersion(this.shown!, { ...changes, begunFor }, names)
     const record = saved ? joinCharts(this.shown, saved).record : this.shown
@@ -670,7 +678,13 @@ const meetings: Readonly<Record<string, [before: (phone: Page, i: number) => voi
         if (i === 0) phone.draw({ ...indicator('macd', 201, phone.shown?.name), name: 'above' })
         phone.draw({ name: `on${i}`, belong: `below rsi${i}` })
       },
-      () => ['above line0 line1 ma macd on0 on1 rsi'],
+      (phone) => {
+        phone.draw({
+          name: 'late',
+          belong: phone.shown?.drawList.find(({ name }) => name.startsWith('rsi'))?.draw_where,
+        })
+        return ['above late line0 line1 ma macd on0 on1 rsi']
+      },
     ],
     'has shared his own, and ends that and begins it anew, at first without a line': [
       (phone, i) => i === 0 && phone.share(true),
@@ -701,6 +715,10 @@ test.each(Object.entries(meetings))(
         drawList.map(({ name }) => name.replace(/^(ma|macd|rsi).$/, '$1')).sort(),
       )
       expect(names.map((each) => each.join(' ')).sort(), `seed ${seed}`).toEqual(left)
+      for (const { name, drawList } of charts) {
+        const panels = [name, ...drawList.map(({ draw_where }) => draw_where)]
+        for (const { belong } of drawList) expect(panels, `seed ${seed}`).toContain(belong)
+      }
     }
   },
 )
