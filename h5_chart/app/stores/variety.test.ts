@@ -154,12 +154,14 @@ test('a field without a value takes nothing away that is known, whoever sends it
   expect(panelPointsMap.main[0].c).toBe(103)
 })
 
-test('a last price of "0" is none, and one below is a price', () => {
+test('a last price of "0" is none, nor is its change one, and one below is a price', () => {
+  variety.updateStock({ change: '-1', changeRate: '-0.0096', close: '103' })
   for (const none of ['0', '0.00', 0]) {
-    const quote = { ...tick('0', noon + 2000), close: none as string }
+    const quote = { ...tick('0', noon + 2000), close: none as string, change: '-104', changeRate: '-1' }
     variety.updateStock(quote, { isTick: true })
     variety.addSnapshot({ ...quote, time: noon + 9000 } as SnapshotRecord)
     expect([variety.stock.close, panelPointsMap.main[0].c, line().c], String(none)).toEqual(['103', 103, 103])
+    expect([variety.stock.change, variety.stock.changeRate]).toEqual(['-1', '-0.0096'])
   }
   variety.updateStock(tick('-37.63', noon + 9000), { isTick: true })
   expect([variety.stock.close, panelPointsMap.main[0].c, line().c]).toEqual(['-37.63', -37.63, -37.63])

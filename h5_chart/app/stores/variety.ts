@@ -131,11 +131,9 @@ export const useVarietyStore = defineStore('variety', {
         if (isTick) usePriceFeed().beginAnew()
         usePriceFeed().trustPrice()
       }
-      Object.assign(
-        this.stock,
-        toldIn({ ...values, close: priceIn(values.close) }),
-        (isQuote || isChange) && sidesIn(values),
-      )
+      // Without a last price, its change is one to nothing: -100 %.
+      const told = priceIn(values.close) ? values : omitKeys(values, ['close', 'change', 'changeRate'])
+      Object.assign(this.stock, toldIn(told), (isQuote || isChange) && sidesIn(values))
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
       // The engine reads the record on every frame: it gets the plain one.
       const stock = toRaw(this.stock)
