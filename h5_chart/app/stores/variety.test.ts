@@ -73,6 +73,7 @@ test('a snapshot is asked for until it answers, and counts unless something newe
   const replay = useReplayStore()
   expect(await priceAfter(() => replay.$patch({ replayMode: 1 }))).toBe('103')
   replay.$patch({ replayMode: 0 })
+  expect(await priceAfter(variety.forgetPrices), 'one of the account before').toBe('103')
   ask.mockImplementationOnce(() => answer(noon / 1000 + 8))
   expect(await priceAfter(), 'an old one').toBe('103')
   ask.mockRejectedValueOnce(new Error('offline'))

@@ -235,8 +235,9 @@ export const useVarietyStore = defineStore('variety', {
       set_webchart_stock_detail_msg(stock.symbolId ? { [stock.symbolId]: stock as StockDetail } : {}, true)
     },
 
-    /** Until new ones come, nobody trades. */
+    /** Until new ones come, nobody trades. Answers that are still on their way tell the old ones. */
     forgetPrices(): void {
+      usePriceFeed().beginAnew()
       delete this.stock.askPrice
       delete this.stock.bidPrice
       this.updateStock({})
