@@ -1,12 +1,14 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Component, createApp, h, nextTick, ref } from 'vue'
 import { eventBus } from '../eventBus'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
+import '../app.css'
 import createdOrder from './createdOrder.vue'
+import OrderRow from './OrderRow.vue'
 import orderTypeSelect from './orderTypeSelect.vue'
 
 setActivePinia(createPinia())
@@ -115,4 +117,17 @@ test('a side of the market that dies or comes back holds up that side alone', as
     await nextTick()
     expect(areDeaf()).toEqual([true, false])
   }
+})
+
+test('a large deposit is whole on a small phone with large letters', async () => {
+  const { documentElement: root, body } = document
+  root.style.fontSize = '130%'
+  body.style.inlineSize = '320px'
+  onTestFinished(() => {
+    for (const element of [root, body]) element.removeAttribute('style')
+  })
+  await show(OrderRow, { entry: { orderId: '1', orderType: 21, orderStatus: 9, profit: 10_000_000 } })
+  const amount = document.querySelector('.row > b')!
+  expect(amount.textContent).toContain('10000000.00 USD')
+  expect(amount.getBoundingClientRect().right).toBeLessThanOrEqual(320)
 })
