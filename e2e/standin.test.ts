@@ -104,8 +104,9 @@ test('a mouse on a desk is a finger on the phone, and its wheel two', async () =
 
   await chart.getByLabel('Drawing', { exact: true }).click()
   await chart.getByText('Trendline').click()
-  await chart.getByText('0 /2').waitFor()
+  await chart.locator('.sheet').waitFor({ state: 'detached' })
   await press([80, 300])
+  await chart.getByText('1 /2').waitFor()
   await press([200, 250])
   await expect.poll(async () => (await view()).lines).toBe(1)
   await press([60, 500])
