@@ -43,6 +43,8 @@ const namesMissingSettings: Plugin = {
 export default defineConfig({
   root: fileURLToPath(new URL('h5_chart', import.meta.url)),
   base: './',
+  // Not those of a folder above.
+  css: { postcss: {} },
   plugins: [vue(), classicScripts(), oldStyles, textParts(), enginePictures, namesMissingSettings],
   build: {
     outDir: fileURLToPath(new URL('dist/h5_chart', import.meta.url)),

@@ -23,6 +23,8 @@ const phone = playwright({
 const inChromium = (name: string, include: string[]) => ({
   plugins: [vue()],
   envDir: fileURLToPath(new URL('h5_chart', import.meta.url)),
+  css: { postcss: {} },
+  optimizeDeps: { entries: include },
   test: {
     name,
     include,
