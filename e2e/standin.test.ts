@@ -36,6 +36,8 @@ test('the host frames the chart page, hears it as an Android and as an iPhone ho
 
   await host.getByText('iPhone', { exact: true }).click()
   await expect.poll(() => chart.evaluate(() => navigator.userAgent).catch(() => '')).toContain('iPhone')
+  // The new page fills the phone as the one before it.
+  await expect.poll(() => chart.evaluate(() => document.body.className)).toContain('full-h')
   await chart.evaluate(() => Object(window).webkit.messageHandlers.addAlarm.postMessage('{"from":"iphone"}'))
   await said.filter({ hasText: 'addAlarm' }).filter({ hasText: 'iphone' }).waitFor()
 })
@@ -67,7 +69,7 @@ test('the host’s levers call the page’s hooks with what they need', async ()
 
 test('a mouse on a desk is a finger on the phone, and its wheel two', async () => {
   const { host, chart } = await openHost()
-  for (const name of ['Mira', 'Demo', 'Full screen']) await host.getByText(name, { exact: true }).click()
+  for (const name of ['Mira', 'Demo']) await host.getByText(name, { exact: true }).click()
   let orders = 0
   host.on('request', (request) => {
     if (request.method() === 'POST' && request.url().endsWith('/trade/order')) orders++

@@ -3,7 +3,7 @@
 const preset = {
   view: 'chart',
   device: 'android',
-  posture: 'upright',
+  fullType: '1',
   theme: matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light',
   user: '',
   account: '',

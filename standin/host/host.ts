@@ -1,6 +1,6 @@
 /** The stand-in host app: a phone with the chart page, and beside it everything that the app around the page may do. */
 import { button, choose, chosen, find, pointAt, row } from './choices'
-import { leaveChart, loadPage, openChart, riseAndFall, tell, turn } from './phone'
+import { fill, leaveChart, loadPage, openChart, riseAndFall, showFull, tell } from './phone'
 import { account, control, marketTime, people, readClock, user } from './services'
 import { refreshSymbols } from './symbols'
 
@@ -12,7 +12,7 @@ const setTheme = () => document.documentElement.classList.toggle('dark', chosen.
 
 row('#switches', 'view', pairs({ chart: 'Chart', news: 'News' }), loadPage)
 row('#switches', 'device', pairs({ android: 'Android', iphone: 'iPhone' }), loadPage)
-row('#switches', 'posture', pairs({ upright: 'Upright', turned: 'Turned' }), () => turn(chosen.posture))
+row('#switches', 'fullType', pairs({ 0: 'Small', 1: 'Full screen', 2: 'Turned' }), () => showFull(chosen.fullType))
 row('#switches', 'theme', pairs({ light: 'Light', dark: 'Dark' }), () => {
   setTheme()
   tell('updateData', { dark: chosen.theme === 'dark' ? 1 : 0 })
@@ -75,17 +75,9 @@ row('#look', 'colours', pairs({ green: 'Green rises', red: 'Red rises' }), () =>
 
 // ---- What the app does ----
 
-function showFull(fullType: 0 | 1 | 2) {
-  turn(fullType === 2 ? 'turned' : 'upright')
-  tell('chartFullScreen', { fullType })
-}
-
 button('#actions', 'Back', async () => {
   if (!(await tell('getHasDialog'))) leaveChart()
 })
-button('#actions', 'Full screen', () => showFull(1))
-button('#actions', 'Full screen, turned', () => showFull(2))
-button('#actions', 'End full screen', () => showFull(0))
 button('#actions', 'Star', () => tell('modifyOptional', { symbolId: chosen.symbol, selected: 1 }))
 button('#actions', 'No star', () => tell('modifyOptional', { symbolId: chosen.symbol, selected: 0 }))
 button('#actions', 'Back online', () => tell('reloadChart'))
@@ -135,7 +127,7 @@ button('#weather', 'Order on another device', () => {
 // ---- Start ----
 
 setTheme()
-turn(chosen.posture)
+fill(chosen.fullType)
 await showClock()
 await refreshSymbols()
 loadPage()

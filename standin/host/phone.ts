@@ -30,7 +30,7 @@ const answers: Readonly<Record<string, (payload: Record<string, string>) => unkn
   toSearch: () => pointAt('#symbols'),
   onBack: leaveChart,
   chartBack: leaveChart,
-  chartFullScreen: ({ fullType }) => turn(Number(fullType) === 2 ? 'turned' : 'upright'),
+  chartFullScreen: ({ fullType }) => fill(String(fullType)),
   changeStock: ({ symbolId }) => choose('symbol', symbolId),
   copyText: ({ text }) => navigator.clipboard.writeText(text),
 }
@@ -87,10 +87,9 @@ export const riseAndFall = () => ({ riseColor: colours[chosen.colours][0], fallC
 export function loadPage() {
   const isNews = chosen.view === 'news'
   document.documentElement.classList.toggle('news', isNews)
+  const settings = { ...riseAndFall(), fullType: chosen.fullType }
   // The page decodes colours a second time.
-  const more = Object.fromEntries(
-    Object.entries(riseAndFall()).map(([name, value]) => [name, encodeURIComponent(value)]),
-  )
+  const more = Object.fromEntries(Object.entries(settings).map(([name, value]) => [name, encodeURIComponent(value)]))
   const visit = { lang: chosen.lang, dark: chosen.theme === 'dark', user: user(), account: account(), more }
   loaded = new Promise((done) => frame.addEventListener('load', done, { once: true }))
   frame.src = isNews ? `/news/?dark=${visit.dark ? 1 : 0}` : chartAddress(location.origin, visit)
@@ -105,14 +104,20 @@ export async function openChart() {
 
 export function leaveChart() {
   tell('exitChart')
-  turn('upright')
+  if (chosen.fullType === '2') showFull('1')
   find('#left').hidden = false
 }
 
-export function turn(posture: string) {
-  choose('posture', posture)
-  phone.classList.toggle('turned', posture === 'turned')
+/** Holds the phone as the page fills it, by the numbers of its address: 2 is turned. */
+export function fill(fullType: string) {
+  choose('fullType', fullType)
+  phone.classList.toggle('turned', fullType === '2')
   scalePhone()
+}
+
+export function showFull(fullType: string) {
+  fill(fullType)
+  tell('chartFullScreen', { fullType: Number(fullType) })
 }
 
 function scalePhone() {
