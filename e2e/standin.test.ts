@@ -168,3 +168,19 @@ test('a hand has its time also in a market that runs fast', async () => {
   await host.mouse.up()
   await expect.poll(offset).toBeGreaterThan(start + 90)
 })
+
+test('the market goes to a date once it is typed, and the host shows how fast it runs', async () => {
+  const { host } = await openHost()
+  const set: (string | null)[] = []
+  host.on('request', (request) => request.url().endsWith('/control/clock') && set.push(request.postData()))
+  await host.getByLabel('Market time').click({ position: { x: 18, y: 15 } })
+  // In most languages this is the same moment.
+  await host.keyboard.type('030320250330a', { delay: 100 })
+  await expect.poll(() => set).toEqual([JSON.stringify({ now: Date.UTC(2025, 2, 3, 3, 30) })])
+
+  await host.getByText('× 20', { exact: true }).click()
+  await expect.poll(() => standin.clock.speed).toBe(20)
+  standin.clock.set(undefined, 1)
+  await host.reload()
+  await expect.poll(() => host.getByLabel('× 1', { exact: true }).isChecked()).toBe(true)
+})

@@ -90,21 +90,26 @@ button('#actions', 'User changed', () => {
 
 const moment = find<HTMLInputElement>('#market input')
 
-async function showClock() {
-  await readClock()
-  moment.value = new Date(marketTime()).toISOString().slice(0, 16)
+const showTime = (time: number) => {
+  moment.value = new Date(time).toISOString().slice(0, 16)
 }
 
 /** The page lives in the market's time from its start, so it starts again. */
 async function setClock(setting: { now?: number; speed?: number }) {
   await control('clock', setting)
-  await showClock()
+  await readClock()
   loadPage()
 }
 
-moment.addEventListener('change', () => setClock({ now: Date.parse(`${moment.value}Z`) }))
+let typing: ReturnType<typeof setTimeout> | undefined
+// A browser tells of each digit that is typed.
+moment.addEventListener('input', () => {
+  clearTimeout(typing)
+  typing = setTimeout(() => moment.validity.valid && setClock({ now: moment.valueAsNumber }), 1000)
+})
 button('#market', 'Now', () => {
-  choose('speed', '1')
+  clearTimeout(typing)
+  showTime(Date.now())
   setClock({ now: Date.now(), speed: 1 })
 })
 const speeds = ['1', '5', '20'].map((speed): [string, string] => [speed, `× ${speed}`])
@@ -128,7 +133,8 @@ button('#weather', 'Order on another device', () => {
 
 setTheme()
 fill(chosen.fullType)
-await showClock()
+await readClock()
+showTime(marketTime())
 await refreshSymbols()
 loadPage()
 setInterval(() => refreshSymbols().catch(() => undefined), 2000)

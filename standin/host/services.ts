@@ -1,6 +1,6 @@
 /** The host page's line to the stand-in: its control address, its users and its clock. */
 import type { Account, User } from '../users'
-import { chosen } from './choices'
+import { choose, chosen } from './choices'
 
 export async function control<T>(action: string, body?: object): Promise<T> {
   const headers = { 'Content-Type': 'application/json' }
@@ -19,6 +19,7 @@ export const clock = { now: Date.now(), speed: 1, readAt: Date.now() }
 export async function readClock() {
   const { now, speed } = await control<typeof clock>('state')
   Object.assign(clock, { now, speed, readAt: Date.now() })
+  choose('speed', String(speed))
 }
 
 export const marketTime = () => Math.floor(clock.now + (Date.now() - clock.readAt) * clock.speed)
