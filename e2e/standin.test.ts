@@ -139,6 +139,8 @@ test('a mouse on a desk is a finger on the phone, and its wheel two', async () =
 
 test('a mouse moves the news as a finger does', async () => {
   const { host } = await openHost()
+  const places = () => host.evaluate(() => history.length)
+  const before = await places()
   await host.getByText('News', { exact: true }).click()
   const title = host.frameLocator('iframe').frameLocator('iframe').getByText('Gold holds its ground')
   const { x, y } = (await title.boundingBox())!
@@ -147,6 +149,8 @@ test('a mouse moves the news as a finger does', async () => {
   await host.mouse.move(x + 50, y + 100, { steps: 5 })
   await host.mouse.up()
   await expect.poll(async () => (await title.boundingBox())!.y).toBeLessThan(y - 150)
+  // The browser's way back would show an old page in the phone.
+  expect(await places()).toBe(before)
 })
 
 test('a hand has its time also in a market that runs fast', async () => {

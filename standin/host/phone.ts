@@ -92,7 +92,9 @@ export function loadPage() {
   const more = Object.fromEntries(Object.entries(settings).map(([name, value]) => [name, encodeURIComponent(value)]))
   const visit = { lang: chosen.lang, dark: chosen.theme === 'dark', user: user(), account: account(), more }
   loaded = new Promise((done) => frame.addEventListener('load', done, { once: true }))
-  frame.src = isNews ? `/news/?dark=${visit.dark ? 1 : 0}` : chartAddress(location.origin, visit)
+  const address = isNews ? `/news/?dark=${visit.dark ? 1 : 0}` : chartAddress(location.origin, visit)
+  // The browser's way back leaves the phone, not the page in it.
+  frame.contentWindow!.location.replace(address)
 }
 // The page also starts anew by itself, after an edit.
 frame.addEventListener('load', () => chosen.view === 'chart' && openChart())

@@ -16,7 +16,7 @@ let fontLevel = 2
 function open() {
   const query = new URLSearchParams(choices.map(({ id, value }) => [id, value]))
   query.set('fontLevel', fontLevel)
-  frame.src = `${pageSelect.value}?${query}`
+  frame.contentWindow.location.replace(`${pageSelect.value}?${query}`)
 }
 
 for (const select of [pageSelect, ...choices]) select.addEventListener('change', open)
