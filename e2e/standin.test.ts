@@ -100,7 +100,10 @@ test('a mouse on a desk is a finger on the phone, and its wheel two', async () =
   expect(dragged.xOffset - start.xOffset).toBeGreaterThan(100)
   await host.mouse.wheel(0, -100)
   await expect.poll(async () => (await view()).rateLevel).toBe(start.rateLevel + 5)
-  await host.mouse.wheel(0, 100)
+  // As two fingers on a trackpad do that come together.
+  await host.keyboard.down('Control')
+  await host.mouse.wheel(0, 15)
+  await host.keyboard.up('Control')
   await host.mouse.wheel(-60, 0)
   await expect.poll(view).toEqual({ ...dragged, xOffset: dragged.xOffset + 60 })
 

@@ -7,6 +7,8 @@
 const reach = 10
 /** px of the wheel for each step of a pinch. */
 const pinchStep = 20
+/** A pinch on a trackpad comes as a wheel with the control key, and rolls so much less than one. */
+const trackpadScale = 7
 
 interface Place {
   readonly clientX: number
@@ -94,7 +96,9 @@ export function makeFinger(page: Window): void {
     // Some mice roll under the hand that drags.
     if (finger || !target.closest('#web-chart-container')) return
     event.preventDefault()
-    const { clientX, clientY, pageX, pageY, deltaX, deltaY } = event
+    const { clientX, clientY, pageX, pageY, deltaX, ctrlKey } = event
+    // A mouse's own wheel is known by its large steps.
+    const deltaY = event.deltaY * (ctrlKey && Math.abs(event.deltaY) < 50 ? trackpadScale : 1)
     let distance = 200
     const fingers = () => [event, { clientX, clientY: clientY + distance }]
     touch('touchstart', target, fingers())
