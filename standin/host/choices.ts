@@ -59,6 +59,7 @@ export function button(place: string, title: string, press: () => unknown) {
 /** Draws the eye to a card that is needed now. */
 export function pointAt(selector: string) {
   const card = find(selector)
+  card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
   card.classList.remove('asked')
   requestAnimationFrame(() => card.classList.add('asked'))
 }

@@ -27,6 +27,7 @@ export async function tell(hook: string, argument?: object): Promise<unknown> {
 const answers: Readonly<Record<string, (payload: Record<string, string>) => unknown>> = {
   toLogin: () => pointAt('#person'),
   addAccount: () => pointAt('#person'),
+  createOrder: () => account() ?? pointAt('#person'),
   toSearch: () => pointAt('#symbols'),
   onBack: leaveChart,
   chartBack: leaveChart,
