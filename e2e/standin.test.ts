@@ -50,20 +50,20 @@ test('the host’s levers call the page’s hooks with what they need', async ()
     const entries = hooks.map((name) => [name, (json?: string) => calls.push([name, json && JSON.parse(json)])])
     Object.assign(window, Object.fromEntries(entries), { calls, getHasDialog: () => false })
   })
-  await host.getByText('EURUSD').click()
   await chart.evaluate(() => Object(window).native.createOrder())
   await host.locator('#person.asked').waitFor()
   await host.getByText('Mira', { exact: true }).click()
   await host.getByText('Demo', { exact: true }).click()
+  await host.getByText('EURUSD').click()
   await host.getByText('Red rises', { exact: true }).click()
   await host.getByRole('button', { name: 'Back', exact: true }).click()
   const [{ token, accounts }] = users
   await expect
     .poll(() => chart.evaluate(() => Object(window).calls))
     .toMatchObject([
-      ['openChart', { symbolId: '5601', kline: { t: expect.any(Array) } }],
       ['login', { uid: '10001', token }],
       ['changeAccount', { acctId: '880002', bindId: accounts[1].bindId, orvToken: accounts[1].token }],
+      ['openChart', { symbolId: '5601', selected: true, kline: { t: expect.any(Array) } }],
       ['updateData', { riseColor: '#e63c51', fallColor: '#00a480' }],
       ['exitChart', undefined],
     ])

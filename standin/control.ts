@@ -25,6 +25,8 @@ interface Levers extends World {
 
 type Body = Readonly<Record<string, unknown>>
 
+const userId = oneOf(...users.map(({ uid }) => uid))
+
 export type Control = ReturnType<typeof controlOf>
 
 export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Levers) {
@@ -128,7 +130,7 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
 
     /** A chart saved on another device: `{ "uid": "10001", "chart": { "name": …, "sync": true, … } }`. */
     async chart(body: Body) {
-      const { uid, chart } = read(body, { uid: oneOf(...users.map((user) => user.uid)), chart: record })
+      const { uid, chart } = read(body, { uid: userId, chart: record })
       const { name, sync } = read({ name: chart.name, sync: chart.sync }, { name: text, sync: anything })
       const data = store.of(uid)
       data.charts = data.charts.filter((known) => known.name !== name)
@@ -139,7 +141,7 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
 
     /** The switch for saved charts, turned on another device: `{ "uid": "10001", "enabled": 1 }`. */
     async chartSync(body: Body) {
-      const { uid, enabled } = read(body, { uid: oneOf(...users.map((user) => user.uid)), enabled: flag })
+      const { uid, enabled } = read(body, { uid: userId, enabled: flag })
       store.of(uid).chartSync = enabled
       await store.save()
       const news: ChartNews = { type: 'syncSwitch', data: { enabled: enabled ? 1 : 0 } }
@@ -152,10 +154,10 @@ export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Le
     /** Who can sign in, with their accounts and tokens. */
     people: () => users,
 
-    /** A symbol as a host opens it: `{ "symbolId": "5625" }`, with `"kline": 1` together with its newest H1 bars. */
+    /** A symbol as a user's host opens it: `{ "symbolId": "5625", "uid": "10001" }`, with `"kline": 1` also its newest H1 bars. */
     stock(body: Body) {
-      const { symbolId, kline } = read(body, { symbolId: text }, { kline: flag })
-      const stock = stockOf(symbolOf(symbolId), clock.now())
+      const { symbolId, uid, kline } = read(body, { symbolId: text }, { uid: userId, kline: flag })
+      const stock = stockOf(symbolOf(symbolId), clock.now(), uid ? store.of(uid).favourites : [])
       if (!kline || stock.close === undefined) return stock
       const request = { peiod: 1, period: 1, periodNum: 1, size: 100, symbolId, type: 0 } as const
       const { t, te, o, h, l, c, vt: v, to, chg, chgRate, precision } = standardPage(request, clock.now(), clock.now())

@@ -102,7 +102,7 @@ frame.addEventListener('load', () => chosen.view === 'chart' && openChart())
 
 export async function openChart() {
   find('#left').hidden = true
-  await tell('openChart', await control<object>('stock', { symbolId: chosen.symbol, kline: 1 }))
+  await tell('openChart', await control<object>('stock', { symbolId: chosen.symbol, uid: user()?.uid, kline: 1 }))
 }
 
 export function leaveChart() {
