@@ -128,8 +128,13 @@ test('a mouse on a desk is a finger on the phone, and its wheel two', async () =
   expect(orders).toBe(1)
 
   await chart.getByLabel('Indicators', { exact: true }).click()
-  await chart.getByText('My Favorites').click()
   const rows = chart.locator('.sheet .list').last()
+  await rows.waitFor()
+  // A list that was scrolled goes back, and its sheet stays.
+  await press([250, 550], [250, 250])
+  await press([250, 300], [250, 500])
+  await expect.poll(() => rows.evaluate(({ scrollTop }) => Math.round(scrollTop / 10))).toBe(10)
+  await chart.getByText('My Favorites').click()
   const [first, second] = (await rows.innerText()).split(/\n+/)
   const from = (await rows.getByText(first, { exact: true }).boundingBox())!
   const to = (await rows.getByText(second, { exact: true }).boundingBox())!

@@ -30,6 +30,8 @@ export function useSheetDrag(
   isHeaderOnly: () => boolean,
   close: () => void,
 ): Record<'touchstart' | 'touchmove' | 'touchend' | 'touchcancel', (event: TouchEvent) => void> {
+  /** The finger that came down, until its first move: only then the sheet surely knows which column it has touched. */
+  let touch: TouchEvent | undefined
   let pull: Pull | undefined
 
   const isInHeader = ({ target }: TouchEvent, { header }: SheetParts) =>
@@ -43,8 +45,12 @@ export function useSheetDrag(
   }
 
   function start(event: TouchEvent): void {
+    if (event.touches.length === 1) touch = event
+  }
+
+  function take(event: TouchEvent): void {
     const places = parts()
-    if (!places || event.touches.length > 1 || (isHeaderOnly() && !isInHeader(event, places))) return
+    if (!places || (isHeaderOnly() && !isInHeader(event, places))) return
     const { transform, transitionDuration } = places.sheet.style
     pull = {
       parts: places,
@@ -61,7 +67,10 @@ export function useSheetDrag(
   }
 
   function move(event: TouchEvent): void {
-    if (!pull || event.touches.length > 1) return
+    if (event.touches.length > 1) return
+    if (touch) take(touch)
+    touch = undefined
+    if (!pull) return
     const { scroller, sheet } = pull.parts
     // The content may have taken hold of the finger since it came down.
     const isHeld = isHeaderOnly() || scroller.scrollTop > 0 || pull.hasScrolled
@@ -73,6 +82,7 @@ export function useSheetDrag(
   /** The sheet goes back to where it was; if it closes, it goes on from where the finger left it. */
   function release(): Pull | undefined {
     const ended = pull
+    touch = undefined
     if (!ended) return undefined
     const { sheet, scroller } = ended.parts
     Object.assign(sheet.style, { transform: ended.transform, transitionDuration: ended.transitionDuration })
