@@ -1,8 +1,9 @@
-/** Figures that follow from what the page has loaded, and when: they are true at any moment, or not shown. */
+/** Figures that follow from what the page has loaded, and when: they are true at any moment, or not shown. And they are whole. */
 import { expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { unit } from '../standin/market/slots'
 import { standardPage } from '../standin/services/bars'
+import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
@@ -183,4 +184,54 @@ test('each period comes back to the place at which it was left', async () => {
   await chart.page.evaluate(() => Object(window).webChart_ScrollToNewKLine(Object(window).webChartPanelArray[0].name))
   await visit('H4')
   expect(await visit('M5')).toBeGreaterThan(minutes)
+})
+
+test('in large letters every price is whole, and none moves the chart by its length', async () => {
+  const [user] = users
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0] })
+  const { page } = chart
+  await chart.hasBars()
+  standin.control.hold({ ms: 60_000 })
+  standin.control.fail({ path: 'getSnapshot' })
+  await page.evaluate(() => document.documentElement.style.setProperty('-webkit-text-size-adjust', '150%'))
+  const show = (close: string, price: string) =>
+    page.evaluate(
+      ([close, price]) => {
+        const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
+        const sides = { askPrice: price, bidPrice: price, digits: close.split('.')[1].length }
+        const quote = { close, openPrice: close, high: close, ...sides }
+        $pinia._s.get('variety').updateStock(quote, { isSnapshot: true })
+      },
+      [close, price],
+    )
+  const cut = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('.variety-info .num, .quick-trade .num')]
+        .filter((figure) => {
+          const isOff = figure.getBoundingClientRect().right > innerWidth
+          return isOff || figure.scrollWidth > figure.clientWidth + 1
+        })
+        .map((figure) => figure.textContent),
+    )
+  const bar = page.locator('.quick-trade')
+  const turnFull = async (fullType: number) => {
+    await chart.call('chartFullScreen', JSON.stringify({ fullType }))
+    await bar.waitFor({ state: fullType ? 'visible' : 'detached' })
+  }
+  await show('10102469.19', '10102469.24')
+  await expect.poll(cut).toEqual([])
+  // The bar's code is there when the chart is hidden.
+  await turnFull(1)
+  await turnFull(0)
+  await page.getByText('Specification', { exact: true }).tap()
+  await turnFull(1)
+  await expect.poll(cut).toEqual([])
+  const heights = new Set<number>()
+  // The last price has a digit less than the sides, and larger letters then.
+  for (const close of ['10000.123456', '9999.123456', '1.07']) {
+    await show(close, close.length > 4 ? '10000.123456' : close)
+    await expect.poll(cut, { message: close }).toEqual([])
+    heights.add((await bar.boundingBox())!.height)
+  }
+  expect(heights.size).toBe(1)
 })
