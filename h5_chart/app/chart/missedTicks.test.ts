@@ -1,11 +1,14 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { eventBus } from '../eventBus'
+import { quotesApi } from '../net/quotesApi'
+import type { SnapshotRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { watchMissedTicks } from './missedTicks'
 
 afterEach(() => {
+  vi.restoreAllMocks()
   vi.useRealTimers()
 })
 
@@ -36,6 +39,11 @@ test('what is missed while a gap is being filled is fetched, too, and a failure 
   expect(reload).toHaveBeenCalledOnce()
 })
 
+const setHidden = (isHidden: boolean) => {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden)
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
 test('a price of before the phone slept is old, but one of a short glance elsewhere isn’t', () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
@@ -44,16 +52,39 @@ test('a price of before the phone slept is old, but one of a short glance elsewh
     async () => true,
     async () => {},
   )
-  const hidden = vi.spyOn(document, 'hidden', 'get')
   const isStaleAfter = (seconds: number) => {
     for (const isHidden of [true, false]) {
-      hidden.mockReturnValue(isHidden)
-      document.dispatchEvent(new Event('visibilitychange'))
+      setHidden(isHidden)
       vi.setSystemTime(Date.now() + seconds * 1000)
     }
     vi.advanceTimersByTime(600)
     return variety.isStale
   }
   expect([isStaleAfter(3), isStaleAfter(20)]).toEqual([false, true])
-  hidden.mockRestore()
+})
+
+test('an old price lives again by what is asked for since the phone woke, not by an answer that it kept back', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  setActivePinia(createPinia())
+  const variety = useVarietyStore()
+  variety.updateStock({ symbolId: '7', close: '103', time: 1000 }, { isTick: true })
+  const answers: (() => void)[] = []
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(
+    () => new Promise((give) => answers.push(() => give([{ symbolId: '7', close: '104', time: 9 } as SnapshotRecord]))),
+  )
+  const isStaleAfter = async (given: (() => void)[]) => {
+    for (const give of given) give()
+    await vi.advanceTimersByTimeAsync(600)
+    return variety.isStale
+  }
+  const look = async () => {
+    setHidden(true)
+    vi.setSystemTime(Date.now() + 20_000)
+    setHidden(false)
+    return isStaleAfter([])
+  }
+  expect(await look()).toBe(true)
+  const keptBack = answers.splice(0)
+  await look()
+  expect([await isStaleAfter(keptBack), await isStaleAfter(answers)]).toEqual([true, false])
 })

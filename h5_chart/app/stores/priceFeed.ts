@@ -20,9 +20,11 @@ function endDoubt(): void {
   doubt = undefined
 }
 
-/** Until a tick or another symbol comes, every snapshot counts that isn't older than what is known. */
+/** Until a tick or another symbol comes, or the page is hidden, every snapshot counts that isn't older than what is known. */
 let snapshots = new AbortController()
 let newestQuestion = {}
+// A phone that sleeps keeps an answer back: who looks again has the price asked for anew.
+document.addEventListener('visibilitychange', () => snapshots.abort())
 
 /** One without any price makes none live. */
 export const tellsPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
