@@ -54,10 +54,15 @@ export class ChartPage {
   /** Taps what costs money, as one who has had the time to see it: sooner, a tap doesn't count. */
   async tapSeen(control: Locator): Promise<void> {
     await control.waitFor()
+    await this.isRead()
+    await control.tap()
+  }
+
+  /** What costs money has been seen, and takes a tap. */
+  async isRead(): Promise<void> {
     await this.page.waitForTimeout(700)
     // On a busy machine the page is late to show it.
     await this.page.locator('button[aria-disabled]').first().waitFor({ state: 'detached' })
-    await control.tap()
   }
 
   /** Calls what the page has put on `window`. */

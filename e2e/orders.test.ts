@@ -374,8 +374,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   const field = (label: string) => page.locator('.sheet .number-input', { hasText: label }).last().locator('input')
   await field('Lots').fill('0,05')
   await field('Take Profit').fill('9000.12')
-  // The button has been seen.
-  await page.waitForTimeout(700)
+  await chart.isRead()
   // A finger in a hurry. The result covers the button at once, so nothing may have to load for it.
   await page.route('**/*.js', (route) => route.abort())
   await submit.evaluate((button: HTMLElement) => {
@@ -402,12 +401,13 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await page.locator('.order-foot button').last().tap()
   await page.getByRole('button', { name: '1/2' }).tap()
   await page.getByText('0.03 lots left').waitFor()
-  await page.waitForTimeout(700)
-  // The second half of a double tap doesn't answer a question that nobody has read.
+  await chart.isRead()
+  // The second half of a double tap doesn't answer a question that nobody has read. A timer would be late on a busy machine.
   await page.getByRole('button', { name: /^Close price/ }).evaluate(async (button: HTMLElement) => {
     button.click()
-    await new Promise((done) => setTimeout(done, 100))
-    document.querySelector<HTMLElement>('.van-dialog__confirm')?.click()
+    const confirm = () => document.querySelector<HTMLElement>('.van-dialog__confirm')
+    while (!confirm()) await new Promise(requestAnimationFrame)
+    confirm()?.click()
   })
   await chart.tapSeen(page.getByRole('button', { name: 'Confirm' }))
   await expect
@@ -417,10 +417,10 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   // A finger that bounces on the quick bar, where the answer is there at once.
   await chart.emit('closePopup')
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  await page.waitForTimeout(700)
+  await chart.isRead()
   await page.locator('.quick-trade .buy button').evaluate(async (button: HTMLElement) => {
     button.click()
-    await new Promise((done) => setTimeout(done, 50))
+    await new Promise(requestAnimationFrame)
     button.click()
   })
   expect((await account()).userHoldOrderList).toHaveLength(2)
