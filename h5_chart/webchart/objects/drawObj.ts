@@ -130,12 +130,9 @@ function findSlot(point: DrawPoint, panel: _PanelParam): number | undefined {
   return index
 }
 
-/** False when the point has no place on the time axis; it then has no x. */
-function placeAtTime(point: DrawPoint, panel: _PanelParam): boolean {
-  const index = findSlot(point, panel)
-  point.x = index === undefined ? Number.NaN : getXValueByIdx(index, panel)
-  return index !== undefined
-}
+/** Where the point's time lies now. No number when the time axis doesn't reach there. */
+export const xOfTime = (point: DrawPoint, panel: _PanelParam): number =>
+  getXValueByIdx(findSlot(point, panel) ?? Number.NaN, panel)
 
 /** From display pixels to times and prices, when a drawing is finished or a drag of it ends. */
 export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelParam): void {
@@ -170,7 +167,10 @@ export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelPara
   let isPlaced = true
   for (const point of drawObj.points) {
     if (isStroke) point.x = getXValueByIdx(point.xIdx ?? 0, panel) + (point.xEditing ?? 0) * panel.wItem
-    else if (!placeAtTime(point, panel) && !factsOf(drawObj).needsNoTime) isPlaced = false
+    else {
+      point.x = xOfTime(point, panel)
+      if (Number.isNaN(point.x) && !factsOf(drawObj).needsNoTime) isPlaced = false
+    }
     point.y = getYaxisValue(Number(point.yPrice), panel)
   }
   return isPlaced

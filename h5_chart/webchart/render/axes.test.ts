@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { createNewDrawingObj } from '../objects/drawObj'
 import {
   _drawObjArray,
@@ -124,6 +125,15 @@ describe('the time axis', () => {
     addDrawing(T.VERTICAL_LINE, { points: [{ x: 0, y: 0, t: newest, yPrice: 100 }] })
     expect(times(main)).toEqual([])
     expect(times(sub).at(-1)).toBe('Jan 10, 2024 12:00')
+  })
+
+  test('keeps the tag of a vertical line only as long as the line is in sight', () => {
+    addDrawing(T.VERTICAL_LINE, { points: [{ x: 0, y: 0, t: newest, yPrice: 100 }] })
+    const tagsAt = (xOffset: number) => {
+      webChart_SetMainPanelXOffset(main, xOffset)
+      return times(main).filter((text) => text.includes('2024'))
+    }
+    expect([-50, 1000, -100].map(tagsAt)).toEqual([['Jan 10, 2024 12:00'], [], ['Jan 10, 2024 12:00']])
   })
 
   test('has no tag of a saved line before its own code and the bars of its time are there', () => {

@@ -1,6 +1,6 @@
 /** The tags that indicator levels and drawings put on the axes. */
 import { getYaxisValue } from '../axes/priceScale'
-import { verticalLineNeedDraw } from '../objects/drawObj'
+import { verticalLineNeedDraw, xOfTime } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
 import { drawToolModules, indexModules } from '../objects/kinds'
 import { checkPeriodVisible } from '../objects/periodVisibility'
@@ -67,7 +67,7 @@ export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam):
   // While the code of the tools is on its way, there is no line to tag.
   for (const obj of _drawObjArray.filter((each) => factsOf(each).tagsTime && drawToolModules.find(each.type))) {
     guarded(obj, () => {
-      if (isShown(obj)) drawTimeInXAxis(ctx, obj, panel)
+      if (isShown(obj)) drawTimeInXAxis(ctx, obj, panel, xOfTime(obj.points[0], panel))
     })
   }
 }
