@@ -77,7 +77,7 @@ test('the search says what a change of symbol leaves behind: indicators without 
   await chart.page.locator('.sheet').waitFor({ state: 'detached' })
   await phone.draw(250)
   await listed(phone)
-  expect(await hint.count()).toBe(0)
+  await hint.waitFor({ state: 'detached' })
   await chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
   await chart.isLoaded()
   await open(phone, gold)
