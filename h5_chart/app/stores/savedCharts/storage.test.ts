@@ -1,15 +1,20 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
 import { removeStorage } from '../../storage'
 import { servedOf } from './servedCharts'
 import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
-afterEach(async () => {
-  vi.restoreAllMocks()
-  // Whoever empties the local storage has nothing in the database either.
+/** Whoever empties the local storage has nothing in the database either. */
+async function forgetCharts(): Promise<void> {
   fallBackTo({})
   loadNearCharts('')
   await readOlderCharts()
+}
+// The file before this one may have left some: its last save was still on its way.
+beforeAll(forgetCharts)
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await forgetCharts()
 })
 
 const chart = (name: string, updateTime = 1, size = 0) =>
