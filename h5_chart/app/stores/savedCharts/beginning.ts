@@ -44,8 +44,9 @@ export function withChanged(list: readonly SyncRecord[], before: SyncRecord | un
   return [now, ...others.map((other) => (waitsNoMore(other) ? { ...other, begunFor: undefined } : other))]
 }
 
-/** The names of all that is on a chart, was changed there, or was deleted. */
-const thingsOn = (record: SyncRecord) => new Set([...objectsOf(record).keys(), ...timesOf(record).things.keys()])
+/** The names of all that is on a chart, was changed there, or was deleted. With its own one, it is also found where it had no lines. */
+const thingsOn = (record: SyncRecord) =>
+  new Set([record.name, ...objectsOf(record).keys(), ...timesOf(record).things.keys()])
 
 /** The chart on which the lines of another one are by now, if any. It also knows those that were deleted before. */
 export function chartWithLinesOf(record: SyncRecord, list: readonly SyncRecord[]): SyncRecord | undefined {

@@ -9,6 +9,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
 import { useMainStore } from '../main'
+import { withBegun } from './beginning'
 import { nextVersion } from './changeTimes'
 import { readStoredCharts } from './storage'
 
@@ -253,4 +254,18 @@ test('what is drawn on a chart that has just gone along to another one follows i
   chart.panelList = [{ ...other, share: true }]
   names.push(draw())
   expect(left(), 'beside one that everybody can see').toEqual([['main', ...names], ['other']])
+})
+
+test('what is drawn on a chart without lines that has just gone along to another one follows it, too', () => {
+  const chart = useChartStore()
+  const [panel] = webChartPanelArray
+  const [line] = _drawObjArray.splice(0)
+  chart.noteOpened()
+  panel.k_line_type = 5
+  chart.saveNow()
+  const [seen] = chart.panelList
+  chart.panelList = [withBegun({ ...seen, name: 'other', panelInfo: {} }, seen)]
+  _drawObjArray.push(line)
+  chart.saveNow()
+  expect(chart.panelList.map(({ name, drawList }) => [name, drawList.length])).toEqual([['other', 1]])
 })
