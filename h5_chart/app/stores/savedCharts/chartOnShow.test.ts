@@ -269,3 +269,14 @@ test('what is drawn on a chart without lines that has just gone along to another
   chart.saveNow()
   expect(chart.panelList.map(({ name, drawList }) => [name, drawList.length])).toEqual([['other', 1]])
 })
+
+test('a new chart was begun in full screen when its user has drawn there, though he has left it before that is saved', () => {
+  const chart = useChartStore()
+  Object.assign(webChartPanelArray[0], { stock: { symbolId: 'gold' } })
+  chart.noteOpened()
+  chart.toggleChartFull(1)
+  changeWidth(3)
+  chart.toggleChartFull(0)
+  vi.advanceTimersByTime(1000)
+  expect(chart.panelList.map(({ begunFor }) => begunFor)).toEqual(['gold'])
+})

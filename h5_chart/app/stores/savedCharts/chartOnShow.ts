@@ -41,8 +41,8 @@ export function useChartOnShow(
   const keptVersion = shallowRef<SyncRecord>()
   /** A finger moves on the chart. */
   const isMoving = ref(false)
-  /** The save that waits for the user to pause. */
-  let waiting: { readonly since: number; timer?: ReturnType<typeof setTimeout> } | undefined
+  /** The save that waits for the user to pause. What he has drawn in full screen belongs there, though he has left it by then. */
+  let waiting: { readonly since: number; readonly wasFull: boolean; timer?: ReturnType<typeof setTimeout> } | undefined
 
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
@@ -103,7 +103,7 @@ export function useChartOnShow(
   function keepChange(): void {
     notePanel()
     if (useReplayStore().isReplay) return
-    waiting ??= { since: performance.now() }
+    waiting ??= { since: performance.now(), wasFull: fullStatus.value > 0 }
     if (!isMoving.value && performance.now() - waiting.since > longestDrawing) saveNow()
     else waitToSave()
   }
@@ -128,9 +128,10 @@ export function useChartOnShow(
    */
   function saveNow(isLast?: boolean): void {
     clearTimeout(waiting?.timer)
-    waiting = undefined
     const send = savedChart.value || isLast ? exchange.sendChanges : exchange.learnCharts
-    if (storeShownChart()) send()
+    const isStored = storeShownChart()
+    waiting = undefined
+    if (isStored) send()
   }
 
   /** A change that waits to be saved is saved first: its chart is about to go away. */
@@ -175,7 +176,8 @@ export function useChartOnShow(
     // Deleted elsewhere, it comes back as a chart of its own.
     const isBack = isGone && !own
     // In the small view, a symbol may have several.
-    const begun = saved ? saved.begunFor : isBack || !fullStatus.value ? undefined : begunFor.value
+    const isFull = fullStatus.value > 0 || waiting?.wasFull
+    const begun = saved ? saved.begunFor : isBack || !isFull ? undefined : begunFor.value
     const shown = changedChart(before, { ...now, begunFor: begun }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
