@@ -63,7 +63,9 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     // One that is deleted already, and is here, has been begun anew.
     const isMissing = (name: string) => !listed.has(name) && !isOutdated(name) && served().get(name) !== undefined
     const missing = charts().filter(({ name }) => isMissing(name))
-    const upToDate = list.filter(({ name }) => !isOutdated(name))
+    // Another page of the app has just taken some that aren't here yet.
+    const isLacking = (name: string) => served().get(name) !== undefined && !charts().some((own) => own.name === name)
+    const upToDate = list.filter(({ name }) => !isOutdated(name) || isLacking(name))
     take('server', upToDate)
     if (list.length > 0) for (const { name } of missing) takeDeletion(name)
     else if (missing.length > 0) {

@@ -174,6 +174,8 @@ abstract class Device {
 /** What a phone keeps for the pages of the app on it. */
 class Storage {
   readonly pages = new Set<Page>()
+  /** Comes to the other pages when one has stored its charts. */
+  word = () => Promise.resolve()
   private known: ServedList = {}
   private charts: readonly SyncRecord[] = []
 
@@ -191,7 +193,7 @@ class Storage {
   write(charts: readonly SyncRecord[], from: Page): void {
     if (JSON.stringify(charts) === JSON.stringify(this.charts)) return
     this.charts = copy(charts)
-    for (const page of this.pages) if (page !== from) Promise.resolve().then(() => page.readAnew())
+    for (const page of this.pages) if (page !== from) this.word().then(() => page.readAnew())
   }
 }
 
@@ -755,6 +757,29 @@ test.each([
     for (const page of [tablet, phone]) expect(lookOf(page.charts), `seed ${seed}`).toEqual(lookOf(charts))
     const lines = charts.map(({ drawList }) => drawList.map(({ name }) => name).sort())
     expect(lines.map((names) => names.join('')).sort(), `seed ${seed}`).toEqual(left)
+  }
+})
+
+test('what is drawn in two pages of the app without a line is on the user’s own chart alone when both get it back at once', async () => {
+  const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+  for (let seed = first; seed < first + count; seed++) {
+    vi.spyOn(Math, 'random').mockImplementation(chances(seed + 1).next)
+    const service = new Service(chances(seed))
+    const tablet = new Page(service, 0)
+    tablet.start().open('own').draw({ name: 'a' })
+    await pause()
+    // A page sees at once what the other one has noted of the server's list, and hears later of the charts in it.
+    const storage = Object.assign(new Storage(), { word: () => later(20) })
+    const pages = [new Page(service, 0, storage), new Page(service, 0, storage)]
+    for (const page of pages) Object.assign(page, { isAsleep: true, connection: 0 })
+    for (const [i, page] of pages.entries()) {
+      page.open('begun').draw({ name: `b${i}` })
+      await pause()
+    }
+    for (const page of pages) Object.assign(page, { isAsleep: false, connection: 2, isCalm: true }).reconnect()
+    await pause()
+    const lines = [...service.charts.values()].map(({ drawList }) => drawList.map(({ name }) => name).sort())
+    expect(lines, `seed ${seed}`).toEqual([['a', 'b0', 'b1']])
   }
 })
 
