@@ -84,6 +84,11 @@ test('charts that two devices have begun without a line become one when both get
     await device.tap(300 + 100 * i)
     await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(1)
   }
+  // Two that hear within the same few ms that there is no chart keep one each: here, the list comes to one of them first.
+  await devices[1].chart.page.context().route(new RegExp(list), async (route) => {
+    await expect.poll(async () => (await served()).length).toBe(1)
+    await route.continue()
+  })
   await Promise.all(devices.map((device) => device.wake()))
   await areOne(2, devices)
 })
