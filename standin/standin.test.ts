@@ -1,9 +1,11 @@
 import { createCipheriv } from 'node:crypto'
+import { once } from 'node:events'
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { builtChart } from './host/pages'
 import { readSettings } from './settings'
 import { type Standin, type StandinOptions, startStandin } from './standin'
 import { call, guest, headersOf, trader } from './testing'
@@ -106,6 +108,17 @@ test('pages from files may ask, other web sites may not', async () => {
       'access-control-allow-origin',
     )
   expect([await allowed('null'), await allowed('https://example.org')]).toEqual(['null', null])
+})
+
+test('an open page may ask while the stand-in starts', async () => {
+  let answer: Promise<Response> | undefined
+  const chart: StandinOptions['chart'] = async (server) => {
+    answer = fetch(`http://127.0.0.1:${Object(server.address()).port}/control/state`)
+    await once(server, 'request')
+    return builtChart
+  }
+  await start({ chart })
+  expect((await answer)?.status).toBe(200)
 })
 
 test('what a user saves is there after a restart, and an unreadable file is set aside', async () => {

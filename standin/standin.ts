@@ -66,10 +66,12 @@ export async function startStandin(options: StandinOptions = {}): Promise<Standi
   const triggers = new Triggers(world)
   const control = controlOf({ ...world, ticks, weather, refusals })
 
-  let pages: readonly Middleware[] = []
+  let pages: Promise<readonly Middleware[]>
   const server = createServer(async (request, response) => {
-    const pass = (i: number): unknown => pages[i]?.(request, response, () => pass(i + 1))
     try {
+      // An open page may ask while they are being prepared.
+      const known = await pages
+      const pass = (i: number): unknown => known[i]?.(request, response, () => pass(i + 1))
       await pass(0)
     } catch (error) {
       console.error(error)
@@ -92,13 +94,14 @@ export async function startStandin(options: StandinOptions = {}): Promise<Standi
   await new Promise<void>((listening, failed) => {
     server.once('error', failed).listen(options.port ?? 0, '127.0.0.1', listening)
   })
-  pages = [
+  pages = Promise.all([
     hostPages(),
     newsMiddleware(),
-    await (options.chart?.(server) ?? builtChart),
+    options.chart?.(server) ?? builtChart,
     controlAddress(control),
     restServices({ ...world, settings, weather, pictures, refused }),
-  ]
+  ])
+  await pages
   const flow = setInterval(() => {
     ticks.flow()
     triggers.flow()
