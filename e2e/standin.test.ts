@@ -194,7 +194,10 @@ test('the market goes to a date once it is typed, and the host shows how fast it
 
   await host.getByText('× 20', { exact: true }).click()
   await expect.poll(() => standin.clock.speed).toBe(20)
+  // As when the stand-in is started again beside an open page.
+  await host.route('**/control/stocks', (route) => route.abort())
+  await host.waitForEvent('requestfailed', (request) => request.url().endsWith('/control/stocks'))
   standin.clock.set(undefined, 1)
-  await host.reload()
+  await host.unrouteAll()
   await expect.poll(() => host.getByLabel('× 1', { exact: true }).isChecked()).toBe(true)
 })

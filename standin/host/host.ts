@@ -137,7 +137,10 @@ await readClock()
 showTime(marketTime())
 await refreshSymbols()
 loadPage()
-setInterval(() => refreshSymbols().catch(() => undefined), 2000)
+let isGone = false
+// Once started again, the stand-in has another clock.
+const comeBack = () => isGone && location.reload()
+setInterval(() => refreshSymbols().then(comeBack, () => (isGone = true)), 2000)
 setInterval(() => {
   find('#status time').textContent = new Date(marketTime()).toLocaleTimeString([], {
     hour: '2-digit',
