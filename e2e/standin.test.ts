@@ -53,6 +53,8 @@ test('the host’s levers call the page’s hooks with what they need', async ()
   await chart.evaluate(() => Object(window).native.createOrder())
   await host.locator('#person.asked').waitFor()
   await host.getByText('Mira', { exact: true }).click()
+  // Silver is on her watchlist.
+  await host.locator('#talk li.app').filter({ hasText: 'modifyOptional' }).filter({ hasText: '"selected":1' }).waitFor()
   await host.getByText('Demo', { exact: true }).click()
   await host.getByText('EURUSD').click()
   await host.getByText('Red rises', { exact: true }).click()

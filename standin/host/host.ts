@@ -36,12 +36,14 @@ function bindAccount() {
 }
 
 const names = people.map(({ uid, nickname }): [string, string] => [uid, nickname])
-row('#person', 'user', [['', 'Guest'], ...names], () => {
+row('#person', 'user', [['', 'Guest'], ...names], async () => {
   choose('account', '')
   offerAccounts()
   const { uid, token } = user() ?? {}
-  if (uid) tell('login', { uid, token })
-  else tell('logout')
+  if (!uid) return tell('logout')
+  tell('login', { uid, token })
+  const { selected } = await control<{ selected: boolean }>('stock', { symbolId: chosen.symbol, uid })
+  tell('modifyOptional', { symbolId: chosen.symbol, selected: selected ? 1 : 0 })
 })
 offerAccounts()
 
