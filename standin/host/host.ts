@@ -42,8 +42,9 @@ row('#person', 'user', [['', 'Guest'], ...names], async () => {
   const { uid, token } = user() ?? {}
   if (!uid) return tell('logout')
   tell('login', { uid, token })
-  const { selected } = await control<{ selected: boolean }>('stock', { symbolId: chosen.symbol, uid })
-  tell('modifyOptional', { symbolId: chosen.symbol, selected: selected ? 1 : 0 })
+  const symbolId = chosen.symbol
+  const { selected } = await control<{ selected: boolean }>('stock', { symbolId, uid })
+  tell('modifyOptional', { symbolId, selected: selected ? 1 : 0 })
 })
 offerAccounts()
 
