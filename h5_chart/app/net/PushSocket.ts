@@ -54,8 +54,8 @@ export class PushSocket {
       }
     socket.onopen = ifMine(() => this.onopen())
     socket.onmessage = ifMine((event: MessageEvent) => {
-      this.currentPingTimestamp = Date.now()
       this.onmessage(event)
+      this.currentPingTimestamp = Date.now()
     })
     socket.onclose = ifMine((event: CloseEvent) => this.onclose(event))
     socket.onerror = ifMine(() => this.onerror())
@@ -63,15 +63,15 @@ export class PushSocket {
     this.connectTimer = setTimeout(() => this.reconnect(), this.connectTimeout)
   }
 
-  /** Gives the connection up and opens a new one a second later; one attempt is pending at a time. */
-  reconnect(): void {
+  /** Gives the connection up and opens a new one, usually a second later; one attempt is pending at a time. */
+  reconnect(wait = this.reconnectInterval): void {
     if (this.reconnectTimer) return
     logWithTime('socket: 尝试重连', this.path)
     this.discard()
     this.reconnectTimer = setTimeout(() => {
       this.reconnectTimer = undefined
       this.connect()
-    }, this.reconnectInterval)
+    }, wait)
   }
 
   /** Sends now when the socket is open, and again on every later open. */
@@ -123,10 +123,12 @@ export class PushSocket {
     this.checkPingTimer = setInterval(() => this.endSilence(), this.checkPingInterval)
   }
 
-  private endSilence(): void {
-    const isSilent = Date.now() - this.currentPingTimestamp > 4 * this.heartPingInterval + 1000
+  /** Whether the connection has been silent for longer, and is given up. */
+  protected endSilence(longest = 4 * this.heartPingInterval + 1000, wait?: number): boolean {
+    const isSilent = Date.now() - this.currentPingTimestamp > longest
     const hasBegun = this.isOpen || this.socket?.readyState === WebSocket.CLOSING
-    if (hasBegun && isSilent) this.reconnect()
+    if (hasBegun && isSilent) this.reconnect(wait)
+    return hasBegun && isSilent
   }
 
   private discard(): void {

@@ -72,10 +72,14 @@ export class TickSocket extends PushSocket {
 
   constructor(url: string) {
     super(url)
-    this.simulatePostSnapshots()
     this.awaitFrame()
-    // A phone that sleeps hears nothing: that time doesn't count.
-    document.addEventListener('visibilitychange', () => this.awaitFrame())
+    this.simulatePostSnapshots()
+    document.addEventListener('visibilitychange', () => {
+      // What has waited in the connection for a phone that slept is old, and may be its last word.
+      if (!document.hidden) this.endSilence(this.patience, 0)
+      // That time doesn't count.
+      this.awaitFrame()
+    })
   }
 
   sendSymbolIds(accountId: number | string, ids: readonly string[] | undefined): void {
@@ -91,6 +95,8 @@ export class TickSocket extends PushSocket {
 
   /** Some networks let a connection through, but nothing that it says. */
   private awaitFrame(): void {
+    clearInterval(this.postsnapTimer)
+    this.postsnapTimer = undefined
     clearTimeout(this.silenceTimer)
     this.silenceTimer = setTimeout(() => {
       if (!document.hidden) eventBus.emit('tick_socket_missed')
@@ -98,8 +104,8 @@ export class TickSocket extends PushSocket {
   }
 
   protected override onmessage(event: MessageEvent): void {
-    clearInterval(this.postsnapTimer)
-    this.postsnapTimer = undefined
+    // It may come before the page hears that it is shown.
+    if (this.endSilence()) return
     this.awaitFrame()
     eventBus.emit('tick_socket_heard')
     try {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventBus } from '../eventBus'
+import type { SnapshotRecord } from '../records'
 import { PushSocket } from './PushSocket'
 import { quotesApi } from './quotesApi'
 import { TickSocket } from './TickSocket'
@@ -112,6 +113,43 @@ test('ticks are missed after 4 s of silence, whatever the connection does, but n
   show(true)
   expect([missedIn(3900), missedIn(200)]).toEqual([0, 1])
   eventBus.off('tick_socket_missed', missed)
+})
+
+test('what has waited for a phone that slept tells no price: neither a tick of its connection nor a late snapshot', async () => {
+  const isHidden = vi.spyOn(document, 'hidden', 'get')
+  const see = (isShown: boolean) => {
+    isHidden.mockReturnValue(!isShown)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  const ticks = vi.fn()
+  eventBus.on('quote_tick_socket', ticks)
+  const tick = JSON.stringify({ category: 1, data: Array.from({ length: 21 }, (_, i) => i).join() })
+  const answers: ((snapshots: SnapshotRecord[]) => void)[] = []
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(() => new Promise((give) => answers.push(give)))
+  new TickSocket('ws://x/tick')
+  newest().accept()
+  vi.advanceTimersByTime(600)
+  for (const [slept, isShownFirst] of [
+    [6000, true],
+    [20_000, false],
+  ] as const) {
+    const old = newest()
+    see(false)
+    vi.setSystemTime(Date.now() + slept)
+    if (isShownFirst) see(true)
+    old.frame(tick)
+    if (!isShownFirst) see(true)
+    old.frame(tick)
+    for (const give of answers) give([{ symbolId: '7', time: 9 } as SnapshotRecord])
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(ticks).not.toHaveBeenCalled()
+    newest().accept()
+    newest().frame(tick)
+    expect(ticks).toHaveBeenCalledOnce()
+    ticks.mockClear()
+  }
+  expect(answers).toHaveLength(1)
+  eventBus.off('quote_tick_socket', ticks)
 })
 
 test('snapshots stand in for ticks until the first frame, ten times at most', async () => {
