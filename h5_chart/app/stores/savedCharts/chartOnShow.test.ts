@@ -274,6 +274,8 @@ test('a new chart was begun in full screen when its user has drawn there, though
   const chart = useChartStore()
   Object.assign(webChartPanelArray[0], { stock: { symbolId: 'gold' } })
   chart.noteOpened()
+  // The save still waits for the user to pause in the small view.
+  changeWidth(2)
   chart.toggleChartFull(1)
   changeWidth(3)
   chart.toggleChartFull(0)

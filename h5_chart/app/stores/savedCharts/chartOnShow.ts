@@ -42,7 +42,7 @@ export function useChartOnShow(
   /** A finger moves on the chart. */
   const isMoving = ref(false)
   /** The save that waits for the user to pause. What he has drawn in full screen belongs there, though he has left it by then. */
-  let waiting: { readonly since: number; readonly wasFull: boolean; timer?: ReturnType<typeof setTimeout> } | undefined
+  let waiting: { readonly since: number; wasFull?: boolean; timer?: ReturnType<typeof setTimeout> } | undefined
 
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShown = (record: SyncRecord) =>
@@ -103,7 +103,8 @@ export function useChartOnShow(
   function keepChange(): void {
     notePanel()
     if (useReplayStore().isReplay) return
-    waiting ??= { since: performance.now(), wasFull: fullStatus.value > 0 }
+    waiting ??= { since: performance.now() }
+    waiting.wasFull ||= fullStatus.value > 0
     if (!isMoving.value && performance.now() - waiting.since > longestDrawing) saveNow()
     else waitToSave()
   }
