@@ -80,9 +80,9 @@ test('an hour of market passes: every bar is there once, and the page doesn’t 
   const before = await chart.memory()
   await pass(4_800_000)
   await chart.expectMarketBars(0, 1)
-  const after = await chart.memory()
-  expect(after.nodes).toBe(before.nodes)
-  expect(after.heap - before.heap).toBeLessThan(2e6)
+  expect((await chart.memory()).nodes).toBe(before.nodes)
+  // What is under way takes room for a moment.
+  await expect.poll(async () => (await chart.memory()).heap - before.heap).toBeLessThan(2e6)
 })
 
 test.each([

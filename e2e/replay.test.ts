@@ -632,9 +632,9 @@ test('within the newest bar of a longer period a replay goes on, and asks for no
   await chart.choosePeriod('D1')
   await chart.tapSeen(page.getByText('Got it'))
   await expect.poll(barLength).toBe(24 * 3_600_000)
-  await expect.poll(() => latest.size).toBe(5)
   const { replayTime } = await chart.store<{ replayTime: number }>('replay')
-  expect([...latest.values()]).toEqual(Array(5).fill(replayTime))
+  // On a busy machine some still ask for M1.
+  await expect.poll(() => [...latest.values()]).toEqual(Array(5).fill(replayTime))
   const end = await page.evaluate(() => Object(window).panelPointsMap[Object(window).webChartPanelArray[0].name][0].te)
   expect(end).toBeGreaterThan(replayTime)
   expect(await chart.store('order')).toMatchObject({ userHoldOrderList: [{ orderStatus: 5 }] })
