@@ -59,6 +59,8 @@ export class Device {
   /** A horizontal line, or another drawing for which one tap is enough. */
   async draw(y: number, tool = line): Promise<void> {
     await takeTool(this.chart.page, tool)
+    // The ground behind a sheet goes later than the sheet, and would take the tap.
+    await this.chart.page.locator('.van-overlay:visible').waitFor({ state: 'detached' })
     await this.tap(y)
   }
 
