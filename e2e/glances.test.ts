@@ -83,11 +83,12 @@ test('the search says what a change of symbol leaves behind: indicators without 
   await open(phone, gold)
   await chart.page.locator('.legend').getByText('MA(10').waitFor()
 
-  // The small view begins a chart of its own, and full screen goes on with it.
+  // The small view begins a chart of its own. One that is saved there stays one.
   await chart.call('chartFullScreen', JSON.stringify({ fullType: 0 }))
   await open(phone, gold)
+  await phone.draw(450)
+  await expect.poll(async () => (await chart.savedCharts()).length).toBe(2)
   await chart.call('chartFullScreen', JSON.stringify({ fullType: 1 }))
-  await phone.draw(350)
   await listed(phone)
   await hint.waitFor()
 })

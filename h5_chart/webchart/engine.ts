@@ -46,7 +46,12 @@ export { _draw_round_rect } from './paint/primitives'
 export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
 export { takeArrivedObjects } from './panels/arrivedObjects'
 export { webChart_CreatePanelParam } from './panels/boxes'
-export { decimalsIn, webChart_PanelChangePrecision, webChart_PanelChangeStock } from './panels/changes'
+export {
+  decimalsIn,
+  webChart_PanelChangeName,
+  webChart_PanelChangePrecision,
+  webChart_PanelChangeStock,
+} from './panels/changes'
 export { webChart_ClearPointsInPanel } from './panels/clearing'
 export { webChart_CopyDrawObj } from './panels/copyDrawing'
 export { chooseTool, webChartCancelCurDrawing } from './panels/currentTool'

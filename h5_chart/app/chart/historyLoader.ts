@@ -108,12 +108,12 @@ export function useKLineLoader() {
     if (bars.length > 0) Object.assign(bars[0], rule(bars[0], day, period.peiod, period.periodNum))
   }
 
-  async function loadStandardPage(request: Request, period: Period, panelName: string, signal: AbortSignal) {
+  async function loadStandardPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const columns = await quotesApi.getOrvKLineData(request, signal)
     if (!columns?.t) throw notAPage(columns)
     const isTick = period.peiod === PeriodUnit.tick
     const factor = isTick ? 1 : 1000
-    const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panelName))
+    const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
     markNewest(bars, outsideTheBar, columns, period)
     const isLast = columns.t.length < pageSize
     const page: LoadedPage = {
@@ -132,12 +132,12 @@ export function useKLineLoader() {
     return { page, precision: columns.precision }
   }
 
-  async function loadCustomPage(request: Request, period: Period, panelName: string, signal: AbortSignal) {
+  async function loadCustomPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const isNewer = request.type === Direction.newer
     const columns = await quotesApi.getCustomIntervalKline(request, signal)
     if (!columns?.st) throw notAPage(columns)
     const all = customBars(columns, (end, aggregated, isNewest) =>
-      adjustCustomBarEnd(end, aggregated, columns.beginTime, isNewest, period, panelName),
+      adjustCustomBarEnd(end, aggregated, columns.beginTime, isNewest, period, panel.name),
     )
     // The service pages by its own blocks, which may reach past the time asked for.
     const bars = all.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
@@ -163,8 +163,8 @@ export function useKLineLoader() {
   }
 
   /** One page by the period's own way; user-made periods have a service of their own. */
-  const loadPage = (request: Request, period: Period, panelName: string, signal: AbortSignal) =>
-    (period.delete ? loadCustomPage : loadStandardPage)(request, period, panelName, signal)
+  const loadPage = (request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) =>
+    (period.delete ? loadCustomPage : loadStandardPage)(request, period, panel, signal)
 
   /**
    * Asks for one page. Nothing when it refuses; else a promise of the page's bars, of true for a request that was
@@ -204,7 +204,7 @@ export function useKLineLoader() {
       const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
       const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
       const request = requestOf(period, panel, type, from, customFrom)
-      const answer = await loadPage(request, period, panel.name, signal)
+      const answer = await loadPage(request, period, panel, signal)
       if (!isCurrent()) return undefined
       // Those of another account may have failed meanwhile: a page would hide that.
       if (variety.hasTerms()) return { ...answer, period }
@@ -300,7 +300,7 @@ export function useKLineLoader() {
   async function pageSince(from: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
     try {
       const request = requestOf(period, panel, Direction.newer, from, from)
-      return (await loadPage(request, period, panel.name, signal)).page
+      return (await loadPage(request, period, panel, signal)).page
     } catch (error) {
       if (isNoData(error)) return { bars: [], isLast: true }
       throw error

@@ -92,7 +92,6 @@ export function useOpening(goTo: BarsAnew['goTo']) {
     delete variety.stock.kline
     const stock: Stock = { ...variety.stock }
     const panel = createPanel(stock)
-    const { name } = panel
     followPanel(panel)
     drawSeed(panel, stock, kline)
     webChart_refresh_now(panel)
@@ -109,8 +108,8 @@ export function useOpening(goTo: BarsAnew['goTo']) {
     if (panelData.loading) return
     // The chart before may have looked at another time of this symbol, as that of a guest who signs in.
     const { spot } = panelData
-    const hasSeed = !spot && panelPointsMap[name]?.length > 0
-    const page = goTo(spot, !hasSeed, () => delete panelPointsMap[name])
+    const hasSeed = !spot && panelPointsMap[panel.name]?.length > 0
+    const page = goTo(spot, !hasSeed, () => delete panelPointsMap[panel.name])
     unlessFailed(page, () => pageHooks.webChart_create_boundaryLine?.())
   }
 

@@ -6,6 +6,7 @@ import {
   isHandAtWork,
   loadType,
   page as pageHooks,
+  panelPointsMap,
   readPanelFields,
   showSavedTheme,
   takeArrivedObjects,
@@ -14,10 +15,14 @@ import {
   webChart_CreatePanelParam,
   webChart_DeletePanel,
   webChart_GetPanelParamByName,
+  webChart_GetPanelPoints,
   webChart_GetPanelSyncInfo,
   webChart_InitDraw,
   webChart_initPanelParamConfig,
+  webChart_PanelChangeName,
+  webChart_PanelChangePrecision,
   webChart_PanelChangeStock,
+  webChart_refresh_now,
   webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
@@ -25,10 +30,11 @@ import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
-import { useChartStore } from '../stores/chart'
+import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { chartWithLinesOf } from '../stores/savedCharts/beginning'
-import { objectsOf, symbolOf } from '../stores/savedCharts/changeTimes'
+import { objectsOf, panelField, symbolOf } from '../stores/savedCharts/changeTimes'
+import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { asRemembered, useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
 import { unlessFailed } from './historyLoader'
@@ -40,6 +46,7 @@ interface ChartChanges {
 
 /** ms. Who takes up a device again after more than that may have gone on with the charts on another one. */
 const longAbsence = 5 * 60_000
+const periodField = panelField('period')
 /** ms between two looks whether the hand is still at work. */
 const handPause = 300
 
@@ -113,19 +120,24 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
 
   /** Shows what another device made of the chart on show. */
   function applyRecord(record: SyncRecord): void {
+    const before = chart.shownVersion
+    // A list says where this chart has gone, not what its user wants to see here.
+    putOnPanel(record, before, symbolOf(record) !== (before && symbolOf(before)) && chart.bringsSymbol(record))
+  }
+
+  /** Puts a saved chart under the bars that are there. Others are loaded only for another period, or another symbol that it brings. */
+  function putOnPanel(record: SyncRecord, before?: SyncRecord, isMoved = false): void {
     const { name } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
-    const before = chart.shownVersion
     const { adjustment, stock } = panel
     // Its bars may still be on their way.
     const { name: period } = chart.currentPeriod
-    // A list says where this chart has gone, not what its user wants to see here.
-    const isMoved = symbolOf(record) !== (before && symbolOf(before)) && chart.bringsSymbol(record)
     const ownFields = isMoved || symbolOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
     const usual: object = webChart_initPanelParamConfig(name, { stock })
-    const known = Object.keys(before ? fieldsOf(before) : {}).map((field) => [field, Reflect.get(usual, field)])
-    // What the other device has taken away is as on a new chart. A price scale that is set by hand stays, and with it the price step
+    const onShow = (before ? fieldsOf(before) : webChart_GetPanelSyncInfo(name)) ?? {}
+    const known = Object.keys(onShow).map((field) => [field, Reflect.get(usual, field)])
+    // What the record doesn't have is as on a new chart. A price scale that is set by hand stays, and with it the price step
     // of its cells.
     Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...fieldsOf(record) }, [...viewFields, ...ownFields]))
     followPanel(panel)
@@ -168,22 +180,44 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     else if (Date.now() - hiddenAt > longAbsence) chart.learnCharts()
   })
 
-  /** Opens the symbol once more, with what the user who has the page now has made of it. */
+  /** The chart on show becomes a saved one of its symbol, and keeps its bars, with what is on its way for them, and its view. */
+  function goOnWith(record: SyncRecord): void {
+    const panel = currentPanel()
+    if (!panel) return
+    const bars = webChart_GetPanelPoints(panel.name)
+    webChart_PanelChangeName(panel, record.name)
+    panelPointsMap[record.name] = bars
+    chart.panelData.panelName = record.name
+    putOnPanel(record)
+    // The price axis is as wide as this chart needs it, whatever stood beside the bars before.
+    webChart_PanelChangePrecision(record.name, panel.y_axis.precision)
+    webChart_refresh_now(panel)
+  }
+
+  /** Shows what the user who has the page now has made of the symbol. */
   async function openAnew(): Promise<void> {
     const { panelName, shownVersion } = chart
+    const hasChosenPeriod = chart.unsavedChanges().includes(periodField)
     chart.letGoOfChart()
     // An open sheet takes back what it hasn't saved, while its chart is still there.
     eventBus.emit('closePopup', true)
     await nextTick()
     if (chart.panelName !== panelName) return
+    webchart_history_center.cleanAll()
+    // The one to which it has gone along has its lines.
+    const next =
+      (shownVersion && chartWithLinesOf(shownVersion, chart.panelList)) ??
+      (chart.fullStatus ? ownChartFor(variety.stock.symbolId, chart.panelList) : undefined)
+    if (next) {
+      const { name: period } = chart.currentPeriod
+      const isOther = hasChosenPeriod && next.panelInfo.period !== period
+      goOnWith(isOther ? chart.changeChart(next, { panelInfo: { ...next.panelInfo, period } }, [periodField]) : next)
+      return
+    }
     eventBus.emit('cancelGetKLineData')
     chart.resetPanelData()
-    webchart_history_center.cleanAll()
     eventBus.emit('clearIndexData')
-    // The one to which it has gone along has its lines.
-    const next = shownVersion && chartWithLinesOf(shownVersion, chart.panelList)
-    if (next) showInstead(next, variety.stock)
-    else eventBus.emit('createChart')
+    eventBus.emit('createChart')
   }
 
   /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */

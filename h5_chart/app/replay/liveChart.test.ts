@@ -8,6 +8,7 @@ import { barCalls, standardPage } from '../../../standin/services/bars'
 import type { Call } from '../../../standin/services/calls'
 import { contractOf } from '../../../standin/services/contracts'
 import { quoteOf } from '../../../standin/services/quotes'
+import { webChart_ChangePanelRateLevel } from '../../webchart/axes/viewport'
 import {
   createIndicator,
   indexDataMap,
@@ -221,6 +222,16 @@ test('an average stays on its bars while more of a night are on their way', asyn
   webChart_CalcAllIndexData('main', true)
   expect(shown).toEqual(indexDataMap[average.name].array)
   await steps.wait()
+})
+
+test('after a replay, the bars of all panels are as wide as before', async () => {
+  await loadKinds()
+  webChart_NewIndexType(createIndicator(webChart_ToolType.INDEX_SHOCK_MACD), currentPanel()!, true, false)
+  webChart_ChangePanelRateLevel(currentPanel()!, true, -1, { rateLevel: 40 })
+  const widths = () => [currentPanel()!, ...currentPanel()!.child].map(({ wItem }) => wItem)
+  const before = widths()
+  await takeSteps('M1', 'replay replay')
+  expect(widths()).toEqual(before)
 })
 
 test('a chart that has failed comes back with the line, however often the price is told meanwhile', async () => {

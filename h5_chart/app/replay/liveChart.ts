@@ -30,9 +30,6 @@ import { useVarietyStore } from '../stores/variety'
 /** What a saved chart leaves out, but its user would miss, and the period of its bars: those of the one chosen last may not be there. */
 const ownFields = [
   'period',
-  'rateLevel',
-  'wItem',
-  'wItemRect',
   'draw_edit_lock',
   'hide_type',
   'magnet_type',
@@ -41,6 +38,13 @@ const ownFields = [
   'zoomInList',
 ] as const satisfies readonly (keyof _PanelParam)[]
 
+const sizesOf = ({ height, rateLevel, wItem, wItemRect }: Partial<_PanelParam>) => ({
+  height,
+  rateLevel,
+  wItem,
+  wItemRect,
+})
+
 export interface LiveChart {
   readonly record: SyncRecord
   readonly panelData: Loading
@@ -48,7 +52,7 @@ export interface LiveChart {
   readonly precision: number
   readonly xOffset: number
   readonly own: Partial<_PanelParam>
-  /** How high each panel is, and its price scale. */
+  /** How high each panel is, its zoom and its price scale. */
   readonly scales: ReadonlyMap<string, Partial<_PanelParam>>
 }
 
@@ -71,7 +75,7 @@ export function putLiveChartAside(): LiveChart | undefined {
     xOffset: panel.xOffset,
     // The panel's own records change with its end.
     own: _webchart_obj_copy(Object.fromEntries(ownFields.map((field) => [field, panel[field]])), true),
-    scales: new Map([panel, ...panel.child].map((each) => [each.name, { height: each.height, ...scaleOf(each) }])),
+    scales: new Map([panel, ...panel.child].map((each) => [each.name, { ...sizesOf(each), ...scaleOf(each) }])),
   }
   webChart_DeletePanel(record.name)
   return live
@@ -88,7 +92,7 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
   Object.assign(panel, own)
   for (const each of [panel, ...panel.child]) {
     const kept = scales.get(each.name)
-    if (kept) putScaleBack(Object.assign(each, { height: kept.height }), kept)
+    if (kept) putScaleBack(Object.assign(each, sizesOf(kept)), kept)
   }
   webChart_LayoutPanel(panel, true)
   Object.assign(chart.panelData, panelData, { loading: false })

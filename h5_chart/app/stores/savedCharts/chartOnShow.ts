@@ -58,7 +58,7 @@ export function useChartOnShow(
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
     if (shownVersion.value) return shownVersion.value !== keptVersion.value
     const symbolId = currentPanel()?.stock?.symbolId
-    return fullStatus.value > 0 && begunFor.value === symbolId && Boolean(userCharts.savedChartFor(symbolId))
+    return fullStatus.value > 0 && Boolean(userCharts.savedChartFor(symbolId))
   })
 
   /** The page shows a saved chart, or a new one. */

@@ -93,10 +93,11 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   }
 
   /** Changes a saved chart, whether it is on show or not, here and on the user's other devices. `things` names what is changed. */
-  function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, things: readonly string[]): void {
+  function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, things: readonly string[]): SyncRecord {
     const next = nextVersion(record, changes, things)
     setPanelList(panelList.value.map((other) => (other === record ? next : other)))
     exchange.sendChanges()
+    return next
   }
 
   return {
