@@ -104,6 +104,30 @@ test('a drawing of any number of points ends with the tick; a single point leave
   expect(await isAnySelected()).toBe(false)
 })
 
+test('once the host shows the chart small, a thumb scrolls the page and ends no line that was half drawn, and the palette closes', async () => {
+  const { page } = chart
+  const show = (fullType: number) => chart.call('chartFullScreen', JSON.stringify({ fullType }))
+  await chooseTool('Lines', 'Trendline')
+  await hand.tap({ x: 80, y: 300 })
+  await show(0)
+  await status().waitFor({ state: 'detached' })
+  await page.evaluate(() => document.body.style.setProperty('padding-bottom', '600px'))
+  const { y } = (await page.locator('#web-chart-container').boundingBox())!
+  const thumb = [
+    { x: 150, y: y + 150 },
+    { x: 160, y },
+  ]
+  await hand.swipe(thumb, 200)
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(50)
+  expect([await drawings(), await toolInHand()]).toEqual([[], undefined])
+
+  await show(1)
+  await button('Drawing').tap()
+  await button('Trendline').waitFor()
+  await show(0)
+  await sheetIsDown()
+})
+
 /** The bars that the user moves lie inside the chart, and not over each other. */
 const areApart = () =>
   expect

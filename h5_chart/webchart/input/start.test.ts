@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createNewDrawingObj } from '../objects/drawObj'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { chooseTool } from '../panels/currentTool'
 import { webChart_ToggleFullScreen } from '../panels/fullScreen'
@@ -64,6 +65,16 @@ test('full screen fills the page and lays the panels out anew; the way back rest
   expect([...container.classList, turnButton.style.right]).toEqual(['chart-full', 'chart-full-v', '16px'])
   webChart_ToggleFullScreen(fullScreenMode.NONE)
   expect([...container.classList]).toEqual([])
+})
+
+test('a turned phone leaves the pen in hand, and the small view puts it away with the stroke under way', () => {
+  const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, webChart_GetPanelParamByName('A')!)
+  Object.assign(engine, { _curDrawingToolType: T.FREE_LINE_DRAWING, _curDrawingObj: stroke })
+  for (const mode of [fullScreenMode.VERTICAL, fullScreenMode.HORIZONTAL]) webChart_ToggleFullScreen(mode)
+  expect([engine._curDrawingToolType, engine._curDrawingObj, drawingEnded()]).toEqual([T.FREE_LINE_DRAWING, stroke, []])
+  webChart_ToggleFullScreen(fullScreenMode.NONE)
+  expect([engine._curDrawingToolType, engine._curDrawingObj]).toEqual([T.CROSSHAIR, null])
+  expect(drawingEnded()).toEqual([{ drawObj: stroke, drawOverType: drawOverType.OTHER }])
 })
 
 test('a cookie is found by its whole name', () => {

@@ -6,9 +6,10 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { engine, parentBoxInfoMap } from '../state/engine'
 import { getwebchartCurrentStockMainPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
-import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
+import { drawOverType, type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { sizeDisplayCanvas } from './boxes'
+import { webChartCancelCurDrawing } from './currentTool'
 import { webChart_LayoutPanel } from './layout'
 
 /** Lays out and redraws every chart for the container's new size. */
@@ -36,7 +37,9 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   container?.classList.remove('chart-full', 'chart-full-v', 'chart-full-h')
   const mainPanel = getwebchartCurrentStockMainPanel()
   webChart_clearCrossLine(mainPanel)
-  letDrawingGo()
+  // In the small view nothing tells of a tool in hand, and a thumb that scrolls the page would draw.
+  if (mode === fullScreenMode.NONE) webChartCancelCurDrawing(drawOverType.OTHER)
+  else letDrawingGo()
   services.hideIntroduce()
   if (mode === fullScreenMode.NONE || !container) return
 
