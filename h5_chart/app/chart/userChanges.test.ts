@@ -14,6 +14,7 @@ import {
   type DrawObj,
   defaultFootprint,
   endTrial,
+  engine,
   HISTORY_EVENTS,
   loadKinds,
   panelPointsMap,
@@ -42,7 +43,7 @@ import { webChart_sendMsg } from '../../webchart/state/messages'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { holdAt, tapAt } from '../../webchart/testing/fingers'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
-import { webChart_KLineType } from '../../webchart/vocabulary/enumerations'
+import { fullScreenMode, webChart_KLineType } from '../../webchart/vocabulary/enumerations'
 import { applyDrawObjectProperty } from '../drawing/drawingChange'
 import { eventBus } from '../eventBus'
 import { useObjectEdit } from '../screens/useObjectEdit'
@@ -61,6 +62,7 @@ const kinds = new Set<string>()
 
 beforeAll(async () => {
   startChartPage()
+  engine._chartFullScreen = fullScreenMode.VERTICAL
   await loadKinds()
 })
 beforeEach(async () => {

@@ -9,6 +9,7 @@ import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { beginsDrawing } from '../tools/shared/lifeCycle'
 import {
+  fullScreenMode,
   type WorkAreaType,
   webChart_DrawObjStatus,
   webChart_msgType,
@@ -42,7 +43,7 @@ export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: 
 
   const isEraser = tool === webChart_ToolType.ERASER
   if (isEraser) webChart_DeleteEraserInDrawObj(x, y, panel)
-  else if (touched && !stopsChart && isDrawType(touched) && !panel.draw_edit_lock && !touched.lock) {
+  else if (touched && !stopsChart && isDrawType(touched) && isMovable(touched, panel)) {
     return hold(touched, touch, panel)
   }
   // Whoever taps the crosshair away doesn't look for a line under it.
@@ -50,6 +51,12 @@ export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: 
   // A click must not find what an earlier tap has touched.
   engine._prev_selected_drawobj = null
   return new ChartFinger(touch, drag(), () => isEraser || stopsChart || tap(wanted, touch))
+}
+
+/** In the small view, a thumb that scrolls the page comes down anywhere: only a drawing that a tap has selected goes along. */
+function isMovable({ lock, status }: DrawObj, { draw_edit_lock }: _PanelParam): boolean {
+  if (draw_edit_lock || lock) return false
+  return engine._chartFullScreen !== fullScreenMode.NONE || status === webChart_DrawObjStatus.be_selected
 }
 
 function dragFrom(area: WorkAreaType, touch: ChartTouch, panel: _PanelParam): Gesture {

@@ -69,7 +69,7 @@ beforeEach(() => {
   panelPointsMap.A = makeBars(500)
   webChart_SetMainPanelXOffset(panel, 1000)
   webChart_refresh_now(panel)
-  engine._curDrawingToolType = T.CROSSHAIR
+  Object.assign(engine, { _curDrawingToolType: T.CROSSHAIR, _chartFullScreen: fullScreenMode.VERTICAL })
   app.mockClear()
 })
 afterEach(async () => {
@@ -178,6 +178,21 @@ test('a drawing follows the finger, tells the app, and goes back with undo', asy
 
   webchart_history_center.cancel('A')
   expect(anchors(line)).toEqual(before)
+})
+
+test('in the small view, a thumb that scrolls the page takes no line along, until a tap has selected it', () => {
+  engine._chartFullScreen = fullScreenMode.NONE
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const before = anchors(line)
+  const drag = () => {
+    const finger = touchAt(110, 80)
+    const isPageFree = finger.moveTo(112, 130)
+    finger.lift(100)
+    return [isPageFree, JSON.stringify(anchors(line)) !== JSON.stringify(before)]
+  }
+  expect([drag(), line.status]).toEqual([[true, false], status.normal])
+  tapAt(110, 80)
+  expect(drag()).toEqual([false, true])
 })
 
 test('two taps that a busy phone hears at once select only what the second one means', async () => {

@@ -22,7 +22,7 @@ import { startChartPage } from '../testing/chartPage'
 import { holdAt, tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
-import { drawHideType, magnetType } from '../vocabulary/enumerations'
+import { drawHideType, fullScreenMode, magnetType } from '../vocabulary/enumerations'
 import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../vocabulary/toolFacts'
 import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
@@ -81,6 +81,7 @@ let panel: _PanelParam
 
 beforeAll(() => {
   container = startChartPage()
+  engine._chartFullScreen = fullScreenMode.VERTICAL
   vi.spyOn(console, 'log').mockImplementation(() => {})
 })
 afterEach(closeChart)
