@@ -206,7 +206,7 @@ test('in large letters every price is whole, and none moves the chart by its len
     )
   const cut = () =>
     page.evaluate(() =>
-      [...document.querySelectorAll('.variety-info .num, .quick-trade .num')]
+      [...document.querySelectorAll('.variety-info .num, .bar-values, .quick-trade .num')]
         .filter((figure) => {
           const isOff = figure.getBoundingClientRect().right > innerWidth
           return isOff || figure.scrollWidth > figure.clientWidth + 1
