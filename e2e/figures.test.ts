@@ -218,8 +218,18 @@ test('in large letters every price is whole, and none moves the chart by its len
     await chart.call('chartFullScreen', JSON.stringify({ fullType }))
     await bar.waitFor({ state: fullType ? 'visible' : 'detached' })
   }
-  await show('10102469.19', '10102469.24')
-  await expect.poll(cut).toEqual([])
+  await page.setViewportSize({ width: 320, height: 640 })
+  const tops = new Set<number>()
+  for (const [close, price] of [
+    ['9999.19', '9999.24'],
+    ['10102469.19', '10102469.24'],
+  ]) {
+    await show(close, price)
+    await expect.poll(cut, { message: close }).toEqual([])
+    tops.add((await page.locator('.page-tabs').boundingBox())!.y)
+  }
+  expect(tops.size).toBe(1)
+  await page.setViewportSize({ width: 390, height: 844 })
   // The bar's code is there when the chart is hidden.
   await turnFull(1)
   await turnFull(0)

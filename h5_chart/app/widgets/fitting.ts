@@ -19,7 +19,7 @@ const holders = new ResizeObserver(() => figures.forEach(shrink))
 export const vFitting: Directive<HTMLElement> = {
   mounted(figure) {
     // Words scroll in their fields.
-    if (!figure.classList.contains('num')) return
+    if (figure.matches('input:not(.num)')) return
     figures.add(figure)
     if (figure.parentElement) holders.observe(figure.parentElement)
   },
