@@ -40,6 +40,20 @@ test.each(['en', 'ar', 'ru'])('nothing on the page is wider than the phone: %s',
   }
 })
 
+test('letters of 130 % push nothing off a small phone, whatever the language', async () => {
+  chart = await ChartPage.open(browser, standin)
+  const { page } = chart
+  await page.setViewportSize({ width: 320, height: 640 })
+  await page.evaluate(() => document.documentElement.style.setProperty('-webkit-text-size-adjust', '130%'))
+  await page.locator('.trade').waitFor()
+  for (const [lang, word] of Object.entries({ es: 'Órdenes', ms: 'Pesanan', ru: 'Ордера', pt: 'Ordens' })) {
+    await chart.call('updateData', JSON.stringify({ lang }))
+    await page.getByText(word, { exact: true }).waitFor()
+    const spare = () => page.evaluate(() => innerWidth - document.documentElement.scrollWidth)
+    await expect.poll(spare, { message: lang }).toBe(0)
+  }
+})
+
 test('a search finds, ends, finds nothing, and comes back after a lost answer', async () => {
   standin.control.fail({ path: 'getPlate' })
   chart = await ChartPage.open(browser, standin, user)
