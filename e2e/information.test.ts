@@ -1,6 +1,6 @@
 /** What the page tells of a symbol: its contract, its performance, and the events on its chart. */
 import { expect, test } from 'vitest'
-import { ChartPage } from './chartPage'
+import { ChartPage, gold } from './chartPage'
 import { browser, setStage, standin } from './stage'
 
 let chart: ChartPage
@@ -19,6 +19,20 @@ test('the contract stands beside the chart, which keeps its view', async () => {
   await page.getByRole('button', { name: 'Close' }).last().tap()
   await page.getByRole('button', { name: 'Quotes' }).tap()
   await expect.poll(() => chart.middleTime()).toBe(middle)
+})
+
+test('on a slow line, a symbol without a price shows at once that it loads, and what comes late moves nothing', async () => {
+  chart = await ChartPage.open(browser, standin)
+  const { page } = chart
+  await chart.hasBars()
+  standin.control.delay({})
+  await chart.call('openChart', JSON.stringify({ symbolId: gold, symbolCode: 'XAUUSD' }))
+  await page.locator('.first-load').waitFor()
+  const top = async () => (await page.locator('.page-tabs').boundingBox())?.y
+  const before = await top()
+  standin.control.calm()
+  await page.getByText('(UTC-4)').waitFor()
+  expect(await top()).toBe(before)
 })
 
 test('events come page by page, and a failed page comes at the next tap', async () => {

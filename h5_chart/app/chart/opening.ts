@@ -4,6 +4,7 @@ import {
   type ChartStock,
   decimalsIn,
   type KLinePoint,
+  loadType,
   page as pageHooks,
   panelPointsMap,
   webChart_addPoints,
@@ -15,6 +16,7 @@ import {
   webChart_LayoutPanel,
   webChart_PanelChangePrecision,
   webChart_refresh_now,
+  webChart_ShowLoading,
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
@@ -94,6 +96,7 @@ export function useOpening(goTo: BarsAnew['goTo']) {
     const panel = createPanel(stock)
     followPanel(panel)
     drawSeed(panel, stock, kline)
+    if (!panelPointsMap[name]?.length) webChart_ShowLoading(name, true, loadType.first)
     webChart_refresh_now(panel)
     const isOpen = () => currentPanel() === panel
     setTimeout(() => {
