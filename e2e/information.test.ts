@@ -1,12 +1,13 @@
 /** What the page tells of a symbol: its contract, its performance, and the events on its chart. */
 import { expect, test } from 'vitest'
+import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
 import { browser, setStage, standin } from './stage'
 
 let chart: ChartPage
 setStage()
 
-test('the contract stands beside the chart, which keeps its view', async () => {
+test('the contract stands beside the chart, which keeps its view, though a bar opens and the phone turns meanwhile', async () => {
   chart = await ChartPage.open(browser, standin)
   const { page } = chart
   await chart.hasBars()
@@ -17,8 +18,54 @@ test('the contract stands beside the chart, which keeps its view', async () => {
   await page.getByText('Click to view').tap()
   await page.getByText('Sell Limit').waitFor()
   await page.getByRole('button', { name: 'Close' }).last().tap()
+  const nextHour = Date.UTC(2026, 2, 18, 15)
+  await chart.emit('quote_tick_socket', { symbolId: gold, time: nextHour, close: 2470 })
+  await expect.poll(async () => (await chart.bars())[0][0]).toBe(nextHour)
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ]) {
+    await page.setViewportSize({ width, height })
+    await page.waitForTimeout(100)
+  }
   await page.getByRole('button', { name: 'Quotes' }).tap()
   await expect.poll(() => chart.middleTime()).toBe(middle)
+})
+
+test('a symbol begins at its name and price, however it comes, and only another one takes its contract from a reader', async () => {
+  chart = await ChartPage.open(browser, standin)
+  const { page } = chart
+  const silver = '562512062912135168'
+  const place = () => page.evaluate(() => [scrollY, document.querySelector('.page-tabs .active')?.textContent?.trim()])
+  const readContract = async () => {
+    await chart.hasBars(400)
+    await page.getByRole('button', { name: 'Specification' }).tap()
+    await page.getByText('Click to view').waitFor()
+    await page.evaluate(() => scrollTo(0, 300))
+    expect(await place()).toEqual([300, 'Specification'])
+  }
+  const ways = {
+    'the next one': async () => {
+      await chart.call('exitChart')
+      await chart.openSymbol(silver)
+    },
+    'the same one again': () => chart.openSymbol(silver),
+    'one that was found in the page': () => chart.emit('changeStock', standin.control.stock({ symbolId: gold })),
+  }
+  for (const [way, open] of Object.entries(ways)) {
+    await readContract()
+    await open()
+    await expect.poll(place, { message: way }).toEqual([0, 'Quotes'])
+  }
+
+  await readContract()
+  const reloaded = page.waitForResponse(/postOrvKline/)
+  await chart.call('reloadChart')
+  await reloaded
+  const [{ uid, token }] = users
+  await chart.call('login', JSON.stringify({ uid, token }))
+  await page.waitForResponse(/getUserSyncInfo/)
+  expect(await place()).toEqual([300, 'Specification'])
 })
 
 test('on a slow line, a symbol without a price shows at once that it loads, and what comes late moves nothing', async () => {

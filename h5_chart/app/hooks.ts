@@ -129,9 +129,9 @@ export function installNativeHooks(): void {
   function leaveChart(): void {
     replayController.value?.quitReplay()
     chart.resetPanelData()
-    // The host opens a symbol at its newest bars.
-    chart.panelData.spot = undefined
     eventBus.emit('cancelGetKLineData')
+    // The same symbol, too, opens like another one then.
+    variety.updateStock({}, { isChange: true })
   }
 
   const hooks: Record<HookName, (json: string) => void> = {
@@ -182,7 +182,6 @@ export function installNativeHooks(): void {
       logWithTime('退出图表')
       closeToast(true)
       leaveChart()
-      variety.updateStock({}, { isChange: true })
       if (chart.panelName) webChart_ClearPointsInPanel(chart.panelName)
       eventBus.emit('clearIndexData')
     },

@@ -93,6 +93,8 @@ export const useVarietyStore = defineStore('variety', {
     stock: {} as Stock,
     /** The symbol of a running replay. */
     replayStock: {} as Stock,
+    /** Of the page's tabs, the one on show: the quotes, or the contract. */
+    tab: 0,
   }),
 
   getters: {
@@ -124,6 +126,9 @@ export const useVarietyStore = defineStore('variety', {
         if (before !== values.symbolId) {
           useChartStore().notSupport = false
           useChartStore().panelData.spot = undefined
+          // The page of a symbol begins at its name and price.
+          this.tab = 0
+          window.scrollTo(0, 0)
         }
       }
       const timeBefore = Number(this.stock.time) || 0
