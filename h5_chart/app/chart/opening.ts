@@ -96,7 +96,7 @@ export function useOpening(goTo: BarsAnew['goTo']) {
     const panel = createPanel(stock)
     followPanel(panel)
     drawSeed(panel, stock, kline)
-    if (!panelPointsMap[name]?.length) webChart_ShowLoading(name, true, loadType.first)
+    if (!panelPointsMap[panel.name]?.length) webChart_ShowLoading(panel.name, true, loadType.first)
     webChart_refresh_now(panel)
     const isOpen = () => currentPanel() === panel
     setTimeout(() => {
