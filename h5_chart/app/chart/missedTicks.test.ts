@@ -60,7 +60,7 @@ test('a price of before the phone slept is old, but one of a short glance elsewh
     vi.advanceTimersByTime(600)
     return variety.isStale
   }
-  expect([isStaleAfter(3), isStaleAfter(20)]).toEqual([false, true])
+  expect([isStaleAfter(1), isStaleAfter(2)]).toEqual([false, true])
 })
 
 test('an old price lives again by what is asked for since the phone woke, not by an answer that it kept back', async () => {

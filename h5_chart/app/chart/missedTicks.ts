@@ -7,13 +7,14 @@ import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { retryDelay } from '../net/retries'
+import { TickSocket } from '../net/TickSocket'
 import { useChartStore } from '../stores/chart'
 import { usePriceFeed } from '../stores/priceFeed'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
 /** ms for which the page may be hidden, as behind a message, and its prices still count. */
-const longestAbsence = 5000
+const longestAbsence = 1500
 /** ms after its return in which a tap doesn't trade yet. A price that is told by then never looks old. */
 const firstLook = 500
 
@@ -88,7 +89,10 @@ export function watchMissedTicks(
       hiddenAt = Date.now()
       return
     }
-    if (Date.now() - hiddenAt >= longestAbsence) usePriceFeed().doubtPrice(firstLook)
+    if (Date.now() - hiddenAt >= longestAbsence) {
+      usePriceFeed().doubtPrice(firstLook)
+      TickSocket.connectAnew()
+    }
     missed()
   })
 }

@@ -54,8 +54,8 @@ export class PushSocket {
       }
     socket.onopen = ifMine(() => this.onopen())
     socket.onmessage = ifMine((event: MessageEvent) => {
-      this.onmessage(event)
       this.currentPingTimestamp = Date.now()
+      this.onmessage(event)
     })
     socket.onclose = ifMine((event: CloseEvent) => this.onclose(event))
     socket.onerror = ifMine(() => this.onerror())
@@ -123,12 +123,10 @@ export class PushSocket {
     this.checkPingTimer = setInterval(() => this.endSilence(), this.checkPingInterval)
   }
 
-  /** Whether the connection has been silent for longer, and is given up. */
-  protected endSilence(longest = 4 * this.heartPingInterval + 1000, wait?: number): boolean {
-    const isSilent = Date.now() - this.currentPingTimestamp > longest
+  private endSilence(): void {
+    const isSilent = Date.now() - this.currentPingTimestamp > 4 * this.heartPingInterval + 1000
     const hasBegun = this.isOpen || this.socket?.readyState === WebSocket.CLOSING
-    if (hasBegun && isSilent) this.reconnect(wait)
-    return hasBegun && isSilent
+    if (hasBegun && isSilent) this.reconnect()
   }
 
   private discard(): void {

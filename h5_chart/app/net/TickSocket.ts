@@ -70,16 +70,19 @@ export class TickSocket extends PushSocket {
     return TickSocket.instance
   }
 
+  /** What has waited in the connection for a phone that slept is old, and may be its last word. */
+  static connectAnew(): void {
+    const { instance } = TickSocket
+    // One that stays closed does so by the server's wish.
+    if (instance?.socket?.readyState !== WebSocket.CLOSED) instance?.reconnect(0)
+  }
+
   constructor(url: string) {
     super(url)
     this.awaitFrame()
     this.simulatePostSnapshots()
-    document.addEventListener('visibilitychange', () => {
-      // What has waited in the connection for a phone that slept is old, and may be its last word.
-      if (!document.hidden) this.endSilence(this.patience, 0)
-      // That time doesn't count.
-      this.awaitFrame()
-    })
+    // A phone that sleeps hears nothing: that time doesn't count.
+    document.addEventListener('visibilitychange', () => this.awaitFrame())
   }
 
   sendSymbolIds(accountId: number | string, ids: readonly string[] | undefined): void {
@@ -104,8 +107,6 @@ export class TickSocket extends PushSocket {
   }
 
   protected override onmessage(event: MessageEvent): void {
-    // It may come before the page hears that it is shown.
-    if (this.endSilence()) return
     this.awaitFrame()
     eventBus.emit('tick_socket_heard')
     try {

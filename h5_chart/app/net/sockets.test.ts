@@ -1,4 +1,6 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { watchMissedTicks } from '../chart/missedTicks'
 import { eventBus } from '../eventBus'
 import type { SnapshotRecord } from '../records'
 import { PushSocket } from './PushSocket'
@@ -8,6 +10,7 @@ import { TickSocket } from './TickSocket'
 /** A server's end of every connection that the page opens. */
 class FakeSocket {
   static readonly OPEN = 1
+  static readonly CLOSED = 3
   static opened: FakeSocket[] = []
   readyState = 0
   readonly sent: string[] = []
@@ -116,6 +119,11 @@ test('ticks are missed after 4 s of silence, whatever the connection does, but n
 })
 
 test('what has waited for a phone that slept tells no price: neither a tick of its connection nor a late snapshot', async () => {
+  setActivePinia(createPinia())
+  watchMissedTicks(
+    async () => true,
+    async () => {},
+  )
   const isHidden = vi.spyOn(document, 'hidden', 'get')
   const see = (isShown: boolean) => {
     isHidden.mockReturnValue(!isShown)
@@ -126,30 +134,35 @@ test('what has waited for a phone that slept tells no price: neither a tick of i
   const tick = JSON.stringify({ category: 1, data: Array.from({ length: 21 }, (_, i) => i).join() })
   const answers: ((snapshots: SnapshotRecord[]) => void)[] = []
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(() => new Promise((give) => answers.push(give)))
-  new TickSocket('ws://x/tick')
-  newest().accept()
+  TickSocket.getInstance()
   vi.advanceTimersByTime(600)
-  for (const [slept, isShownFirst] of [
-    [6000, true],
-    [20_000, false],
-  ] as const) {
+  for (const opensLate of [true, false]) {
     const old = newest()
     see(false)
-    vi.setSystemTime(Date.now() + slept)
-    if (isShownFirst) see(true)
+    vi.setSystemTime(Date.now() + 2000)
+    // Some of it may come before the page hears that it is shown.
     old.frame(tick)
-    if (!isShownFirst) see(true)
+    see(true)
+    ticks.mockClear()
+    if (opensLate) old.accept()
     old.frame(tick)
     for (const give of answers) give([{ symbolId: '7', time: 9 } as SnapshotRecord])
-    await vi.advanceTimersByTimeAsync(1000)
+    await vi.advanceTimersByTimeAsync(10)
     expect(ticks).not.toHaveBeenCalled()
     newest().accept()
     newest().frame(tick)
     expect(ticks).toHaveBeenCalledOnce()
-    ticks.mockClear()
   }
   expect(answers).toHaveLength(1)
   eventBus.off('quote_tick_socket', ticks)
+
+  newest().end(4444)
+  const { length } = FakeSocket.opened
+  see(false)
+  vi.setSystemTime(Date.now() + 2000)
+  see(true)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(FakeSocket.opened, 'a server that sent us away').toHaveLength(length)
 })
 
 test('snapshots stand in for ticks until the first frame, ten times at most', async () => {
