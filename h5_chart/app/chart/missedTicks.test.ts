@@ -4,6 +4,7 @@ import { eventBus } from '../eventBus'
 import { quotesApi } from '../net/quotesApi'
 import type { SnapshotRecord } from '../records'
 import { useChartStore } from '../stores/chart'
+import { usePriceFeed } from '../stores/priceFeed'
 import { useVarietyStore } from '../stores/variety'
 import { watchMissedTicks } from './missedTicks'
 
@@ -44,7 +45,7 @@ const setHidden = (isHidden: boolean) => {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-test('a price of before the phone slept is old, but one of a short glance elsewhere isn’t', () => {
+test('a price of before the phone slept is old, though it tells so only as it wakes, but one of a short glance elsewhere isn’t', () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   const variety = useVarietyStore()
@@ -53,6 +54,7 @@ test('a price of before the phone slept is old, but one of a short glance elsewh
     async () => {},
   )
   const isStaleAfter = (seconds: number) => {
+    usePriceFeed().trustPrice()
     for (const isHidden of [true, false]) {
       setHidden(isHidden)
       vi.setSystemTime(Date.now() + seconds * 1000)
@@ -60,7 +62,8 @@ test('a price of before the phone slept is old, but one of a short glance elsewh
     vi.advanceTimersByTime(600)
     return variety.isStale
   }
-  expect([isStaleAfter(1), isStaleAfter(2)]).toEqual([false, true])
+  const setBack = -3600
+  expect([1, 2, 0, setBack].map(isStaleAfter)).toEqual([false, true, true, true])
 })
 
 test('an old price lives again by what is asked for since the phone woke, not by an answer that it kept back', async () => {

@@ -15,6 +15,8 @@ import { useVarietyStore } from '../stores/variety'
 
 /** ms for which the page may be hidden, as behind a message, and its prices still count. */
 const longestAbsence = 1500
+/** ms. Nobody looks away for less: the phone has told of it only as it woke, or its clock has been set back. */
+const shortestAbsence = 200
 /** ms after its return in which a tap doesn't trade yet. A price that is told by then never looks old. */
 const firstLook = 500
 
@@ -82,14 +84,15 @@ export function watchMissedTicks(
     },
   )
   eventBus.on('tick_socket_opened', missed).on('barsMissed', fetchBars)
-  // Some hosts load the page before they show it.
-  let hiddenAt = Date.now()
+  // Some hosts load the page before they show it, or at the same moment.
+  let hiddenAt = Date.now() - shortestAbsence
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
       hiddenAt = Date.now()
       return
     }
-    if (Date.now() - hiddenAt >= longestAbsence) {
+    const absence = Date.now() - hiddenAt
+    if (absence < shortestAbsence || absence >= longestAbsence) {
       usePriceFeed().doubtPrice(firstLook)
       TickSocket.connectAnew()
     }
