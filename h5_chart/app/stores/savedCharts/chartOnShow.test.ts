@@ -282,3 +282,15 @@ test('a new chart was begun in full screen when its user has drawn there, though
   vi.advanceTimersByTime(1000)
   expect(chart.panelList.map(({ begunFor }) => begunFor)).toEqual(['gold'])
 })
+
+test('a new chart in full screen is begun for the symbol that its user has searched there before he draws', () => {
+  const chart = useChartStore()
+  const [panel] = webChartPanelArray
+  chart.toggleChartFull(1)
+  chart.noteOpened()
+  Object.assign(panel, { stock: { symbolId: 'euro' } })
+  changeWidth(3)
+  chart.saveNow()
+  chart.toggleChartFull(0)
+  expect(chart.panelList.map(({ begunFor }) => begunFor)).toEqual(['euro'])
+})

@@ -11,7 +11,7 @@ import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
 import { chartWithLinesOf, withBegun, withChanged } from './beginning'
-import { changedChart, isPlace, laterThan, objectsOf, sharing } from './changeTimes'
+import { changedChart, isPlace, laterThan, objectsOf, sharing, symbolOf } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { joinCharts, versionId } from './joinedChart'
 import type { useUserCharts } from './userCharts'
@@ -32,11 +32,6 @@ export function useChartOnShow(
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const baseline = useBaseline(() => panelData.panelName)
-  /**
-   * The symbol of the chart on show, if no other chart for it was known when that was opened, or deleted here. When its user's own one
-   * comes, full screen shows that instead, and what was drawn here goes along to it.
-   */
-  const begunFor = ref<string>()
   /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
   const keptVersion = shallowRef<SyncRecord>()
   /** A finger moves on the chart. */
@@ -65,13 +60,6 @@ export function useChartOnShow(
   function noteOpened(record?: SyncRecord): void {
     shownVersion.value = record
     baseline.reset()
-    noteBegunFor()
-  }
-
-  function noteBegunFor(): void {
-    const symbolId = currentPanel()?.stock?.symbolId
-    const others = panelList.value.filter((other) => other !== savedChart.value)
-    begunFor.value = ownChartFor(symbolId, others) ? undefined : symbolId
   }
 
   /** The chart on show as a record. */
@@ -178,8 +166,9 @@ export function useChartOnShow(
     const isBack = isGone && !own
     // In the small view, a symbol may have several.
     const isFull = fullStatus.value > 0 || waiting?.wasFull
-    const begun = saved ? saved.begunFor : isBack || !isFull ? undefined : begunFor.value
-    const shown = changedChart(before, { ...now, begunFor: begun }, [...things])
+    const begunHere = before ? before.begunFor : symbolOf(now)
+    const begunFor = saved ? saved.begunFor : isBack || !isFull ? undefined : begunHere
+    const shown = changedChart(before, { ...now, begunFor }, [...things])
     const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
     shownVersion.value = shown
     userCharts.setPanelList(withChanged(panelList.value, saved, record))
@@ -218,9 +207,11 @@ export function useChartOnShow(
     }
     const left = record?.name ?? name
     if (shownVersion.value?.name === left) {
+      // What is drawn there from now on begins it anew, unless its symbol has another one.
+      const symbolId = currentPanel()?.stock?.symbolId
+      const others = panelList.value.filter((other) => other.name !== left)
+      shownVersion.value = { ...shownVersion.value, begunFor: ownChartFor(symbolId, others) ? undefined : symbolId }
       keptVersion.value = shownVersion.value
-      // What is drawn there from now on begins it anew.
-      noteBegunFor()
     }
     await exchange.deleteEverywhere(left)
   }
