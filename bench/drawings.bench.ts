@@ -9,6 +9,7 @@ import type { _PanelParam } from '../h5_chart/webchart/state/records'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { touchAt } from '../h5_chart/webchart/testing/fingers'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
+import { fullScreenMode } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { addDrawings } from './heavyCharts'
 import { costs, expectCost, painting } from './measure'
@@ -18,6 +19,7 @@ const count = 100
 let panel: _PanelParam
 beforeAll(async () => {
   startChartPage()
+  engine._chartFullScreen = fullScreenMode.VERTICAL
   await document.fonts.ready
 })
 afterEach(clearCharts)
