@@ -228,6 +228,13 @@ test('on a small phone the palette and the settings of a drawing keep their cont
   const { page } = chart
   await chart.hasBars()
   await page.setViewportSize({ width: 320, height: 640 })
+  /** Until its texts have come, English ones stand in for another language. */
+  const speak = async (lang: string, place: Locator) => {
+    await chart.call('updateData', JSON.stringify({ lang: 'en' }))
+    const english = await place.textContent()
+    await chart.call('updateData', JSON.stringify({ lang }))
+    if (lang !== 'en') await expect.poll(() => place.textContent()).not.toBe(english)
+  }
   const beside = () =>
     page.locator('.sheet .row *').evaluateAll(
       (all) =>
@@ -247,9 +254,7 @@ test('on a small phone the palette and the settings of a drawing keep their cont
     await page.locator('.edit-tools [aria-label="Settings"]').tap()
     await page.locator('.sheet-foot').waitFor()
     for (const lang of ['es', 'fr', 'pt', 'id', 'en']) {
-      const before = await page.locator('.sheet-foot').textContent()
-      await chart.call('updateData', JSON.stringify({ lang }))
-      await expect.poll(() => page.locator('.sheet-foot').textContent()).not.toBe(before)
+      await speak(lang, page.locator('.sheet-foot'))
       expect(await beside(), `${tool} ${lang}`).toBe(0)
     }
     await chart.call('getHasDialog')
@@ -259,9 +264,7 @@ test('on a small phone the palette and the settings of a drawing keep their cont
   await page.getByRole('button', { name: 'Drawing', exact: true }).tap()
   const keys = page.locator('.sheet .keys')
   for (const lang of ['es', 'fr', 'id', 'pt', 'en']) {
-    const before = await keys.textContent()
-    await chart.call('updateData', JSON.stringify({ lang }))
-    await expect.poll(() => keys.textContent()).not.toBe(before)
+    await speak(lang, keys)
     expect(await keys.evaluate((row) => row.scrollWidth - row.clientWidth), lang).toBe(0)
     await keys.locator('.title').last().tap()
     const menu = await page.locator('.menu').boundingBox()
