@@ -46,9 +46,9 @@ interface ChartChanges {
 
 /** ms. Who takes up a device again after more than that may have gone on with the charts on another one. */
 const longAbsence = 5 * 60_000
-const periodField = panelField('period')
 /** ms between two looks whether the hand is still at work. */
 const handPause = 300
+const periodField = panelField('period')
 
 /** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
 function fieldsOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
