@@ -113,10 +113,10 @@ module.exports = {
       to: { path: '^standin/' },
     },
     {
-      name: 'the-stand-in-knows-only-settings-and-articles',
+      name: 'the-stand-in-knows-only-settings-messages-and-articles',
       severity: 'error',
       from: { path: '^standin/' },
-      to: { path: '^(h5_chart|news)/', pathNot: '^(h5_chart/settings|news/page/record)\\.ts$' },
+      to: { path: '^(h5_chart|news)/', pathNot: '^(h5_chart/(settings|app/host/messages)|news/page/record)\\.ts$' },
     },
     { name: 'nothing-unresolved', severity: 'error', from: {}, to: { couldNotResolve: true, pathNot: '\\?' } },
   ],

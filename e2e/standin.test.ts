@@ -128,6 +128,11 @@ test('a mouse on a desk is a finger on the phone, and its wheel two', async () =
   await chart.getByRole('button', { name: 'BUY' }).click()
   await chart.getByText('View or manage trade orders').waitFor()
   expect(orders).toBe(1)
+  // The page itself shows nothing of it.
+  await host.getByText('Bought 0.02 at').waitFor()
+  standin.control.fail({ path: '/trade/order', subCode: '1006804' })
+  await chart.getByRole('button', { name: 'SELL' }).click()
+  await host.getByText('Refused:').waitFor()
 
   await chart.getByLabel('Indicators', { exact: true }).click()
   const rows = chart.locator('.sheet .list').last()

@@ -1,19 +1,33 @@
 /**
  * What a host calls on the page, there from the page's first script on. A host may call as soon as the page has loaded, while
  * the app still waits for its texts or its storage: such calls are kept, and made in their order.
+ *
+ * Two more stand there later. `getHasDialog()` comes with the chart, for the phone's way back: it closes what is open, or leaves
+ * a replay, and gives back true; on false the host leaves the page. `setShareReplayContent(text)` comes with the first replay:
+ * the host's words for a result that is shared.
  */
 const hookNames = [
-  'updateData',
-  'login',
-  'changeAccount',
-  'unbindAccount',
-  'exitChart',
-  'logout',
+  /** Opens a symbol; before the first call the page is empty. A `Stock`, of which `symbolId` must be there, as a text. */
   'openChart',
+  /** The page goes out of sight. */
+  'exitChart',
+  /** {fullType}: 0 small, 1 fills the upright phone, 2 the turned one. */
   'chartFullScreen',
-  'modifyOptional',
+  /** {uid, token}, and the account's three, if he has one. */
+  'login',
+  'logout',
+  /** {acctId, bindId, orvToken} */
+  'changeAccount',
+  /** {acctId}, or nothing for any. */
+  'unbindAccount',
+  /** What the services know of him has changed: his name and picture, or that he has shown who he is. */
   'updateUserInfo',
   'updateUserAuth',
+  /** {symbolId, selected}: the symbol is on his watchlist (1), or isn't any more (0). */
+  'modifyOptional',
+  /** {lang, dark, riseColor, fallColor, pointState}, all or some, as in the page's address. */
+  'updateData',
+  /** The phone is online again. */
   'reloadChart',
 ] as const
 export type HookName = (typeof hookNames)[number]

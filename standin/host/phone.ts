@@ -1,4 +1,5 @@
 /** The phone: it frames the chart page, gives it the bridge of an Android or iPhone host, and answers its messages. */
+import type { HostMessages } from '../../h5_chart/app/host/messages'
 import { chartAddress } from './address'
 import { choose, chosen, find, pointAt } from './choices'
 import { makeFinger } from './finger'
@@ -23,8 +24,19 @@ export async function tell(hook: string, argument?: object): Promise<unknown> {
   return text ? call?.(text) : call?.()
 }
 
+/** The app's own short notice. */
+function say(text: string) {
+  const notice = find('output')
+  notice.textContent = text
+  notice.animate({ opacity: [0, 1, 1, 0], offset: [0, 0.04, 0.92, 1] }, 5000)
+}
+
 /** What this host does when the page asks. Other messages are only noted. */
-const answers: Readonly<Record<string, (payload: Record<string, string>) => unknown>> = {
+const answers: { readonly [Name in keyof HostMessages]?: (payload: HostMessages[Name]) => unknown } = {
+  addOrderItem({ state, data }) {
+    if (state === 0) say(`${data.orderType % 2 ? 'Sold' : 'Bought'} ${data.ticket} at ${data.realOpenPrice}`)
+    else say(`Refused: ${data.message}`)
+  },
   toLogin: () => pointAt('#person'),
   addAccount: () => pointAt('#person'),
   createOrder: () => account() ?? pointAt('#person'),
@@ -32,13 +44,14 @@ const answers: Readonly<Record<string, (payload: Record<string, string>) => unkn
   onBack: leaveChart,
   chartBack: leaveChart,
   chartFullScreen: ({ fullType }) => fill(String(fullType)),
-  changeStock: ({ symbolId }) => choose('symbol', symbolId),
+  changeStock: ({ symbolId }) => choose('symbol', symbolId!),
   copyText: ({ text }) => navigator.clipboard.writeText(text),
 }
 
 function hear(name: string, payload?: string) {
   note('page', name, payload)
-  answers[name]?.(JSON.parse(payload ?? '{}'))
+  const answer = answers[name as keyof HostMessages] as ((payload: unknown) => unknown) | undefined
+  answer?.(JSON.parse(payload ?? '{}'))
 }
 
 const iPhone =

@@ -1,6 +1,7 @@
 /** The page's calls to the host app. The host answers, if at all, through the hooks of `hooks.ts`. */
 import { logWithTime } from '../../env'
 import { isIOS, isIosEnv } from '../../webchart/engine'
+import type { HostMessages } from './messages'
 
 type NativeMethod = (payload?: unknown) => unknown
 
@@ -11,8 +12,10 @@ interface HostObjects {
   readonly native?: Record<string, NativeMethod | undefined>
 }
 
+type Carried<Name extends keyof HostMessages> = undefined extends HostMessages[Name] ? [] : [HostMessages[Name]]
+
 /** Sends a message to the host. A message that this host doesn't know is passed over. */
-export function callNative(name: string, payload?: unknown): unknown {
+export function callNative<Name extends keyof HostMessages>(name: Name, ...[payload]: Carried<Name>): unknown {
   logWithTime('callNative ===>', name, payload)
   if (!name) return undefined
   const message = typeof payload === 'object' && payload !== null ? JSON.stringify(payload) : payload

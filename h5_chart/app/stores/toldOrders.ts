@@ -87,7 +87,7 @@ export async function tellOnce(
   return outcome
 }
 
-const outcomes = { placed: 0, refused: 1 }
+const outcomes = { placed: 0, refused: 1 } as const
 
 /** The host tells the trader, in the look of its own order screens. */
 export async function report(order: Promise<OrderRecord>): Promise<void> {
