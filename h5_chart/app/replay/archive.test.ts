@@ -2,10 +2,12 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createNewDrawingObj, type DrawObj, type KLinePoint, webChartPanelArray } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
-import { ApiError } from '../net/client'
+import { ApiError, noAnswer } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
+import type { ReplaySummary } from '../records'
 import { useChartStore } from '../stores/chart'
+import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
@@ -131,6 +133,26 @@ const saved = () => ({
   holdList: [],
   historyList: [],
   drawList: [],
+})
+
+test('the saved replays are asked for until they come or are refused, and anew when one was saved on the way', async () => {
+  useMainStore().uid = '7'
+  const hasAnswered: ((list: ReplaySummary[]) => void)[] = []
+  const ask = vi.spyOn(quotesApi, 'getReplayList').mockRejectedValueOnce(noAnswer())
+  ask.mockImplementation(() => new Promise((resolve) => hasAnswered.push(resolve)))
+  const ids = () => replay.replayList.map(({ id }) => id)
+  replay.getReplayList()
+  await expect.poll(() => hasAnswered.length, { timeout: 3000 }).toBe(1)
+  replay.addReplayArchives({ ...saved(), id: 8 })
+  hasAnswered[0]([saved()])
+  await expect.poll(() => hasAnswered.length).toBe(2)
+  expect(ids()).toEqual([8])
+  hasAnswered[1]([{ ...saved(), id: 8 }, saved()])
+  await expect.poll(ids).toEqual([8, 7])
+
+  ask.mockReset().mockRejectedValue(new ApiError('1', '400', 'Refused'))
+  await replay.getReplayList()
+  expect([ask.mock.calls.length, ids()]).toEqual([1, [8, 7]])
 })
 
 test('an older archive opens without what it lacks, unless that is its symbol, its time or its money', () => {

@@ -6,7 +6,8 @@ import { defineStore } from 'pinia'
 import { webChart_setReplayMode } from '../../webchart/engine'
 import { showToast } from '../host/kit'
 import { t } from '../locales/translator'
-import { isCancelled } from '../net/client'
+import { isCancelled, leavesOpen } from '../net/client'
+import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
@@ -125,22 +126,26 @@ export const useReplayStore = defineStore('replay', {
       const main = useMainStore()
       if (!main.isLogin) return
       const { uid } = main
-      let list: ReplaySummary[] = []
-      try {
-        // An entry that can't even be named must not cost the trader the others.
-        list = (await quotesApi.getReplayList()).filter((saved) => saved?.stock && saved.period)
-      } catch {
-        // An empty list says that there is nothing to open.
-      }
-      if (main.uid === uid) this.replayList = list
+      const before = this.replayList
+      const known = await askUntilAnswered({
+        ask: quotesApi.getReplayList,
+        isWanted: () => main.uid === uid,
+        isRefusal: (error) => !leavesOpen(error),
+      }).catch((error) => console.warn('The service refuses the list of saved replays', error))
+      if (!known) return
+      // An answer on its way may not know what was saved or deleted since.
+      if (this.replayList !== before) return this.getReplayList()
+      // An entry that can't even be named must not cost the trader the others.
+      this.replayList = known.answer.filter((saved) => saved?.stock && saved.period)
     },
 
     /** The newest comes first; one that was saved again keeps its place. */
     addReplayArchives({ id, stock, period, saveTime, schedule, startTime, endTime }: ReplaySummary): void {
       const summary = { id, stock, period, saveTime, schedule, startTime, endTime }
-      const place = this.replayList.findIndex((known) => String(known.id) === String(id))
-      if (place < 0) this.replayList.unshift(summary)
-      else this.replayList[place] = summary
+      const isSame = (known: ReplaySummary) => String(known.id) === String(id)
+      this.replayList = this.replayList.some(isSame)
+        ? this.replayList.map((known) => (isSame(known) ? summary : known))
+        : [summary, ...this.replayList]
     },
 
     /** Loads the terms on which the replay's symbol traded at a time, in seconds. */
