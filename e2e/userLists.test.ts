@@ -111,6 +111,29 @@ test('what the service had no word of at the start comes as soon as it answers',
   await expect.poll(periods).toContainEqual(expect.objectContaining(own))
 })
 
+test('a timeframe that another phone has made or deleted is here, or gone, once the service refuses the same', async () => {
+  chart = await ChartPage.open(browser, standin, trader)
+  await chart.hasBars()
+  await chart.page.locator('.quick-bar .more').tap()
+  await button('Add Timeframe').tap()
+  await call(standin, trader, 'POST /quotes/syncLine/postUserPeriod', { peiod: 0, periodNum: 7 })
+  standin.control.fail({ path: 'postUserPeriod', times: 1 })
+  const count = chart.page.getByRole('textbox', { name: 'Timeframe' })
+  await count.fill('7')
+  await button('Done').tap()
+  await button('M7').waitFor()
+
+  await button('Close').last().tap()
+  await count.waitFor({ state: 'hidden' })
+  const { data } = await call(standin, trader, 'GET /quotes/syncLine/getUserPeriod')
+  const { id: idList } = data.find(({ name }: { name: string }) => name === 'M7')
+  await call(standin, trader, 'DELETE /quotes/syncLine/deleteUserPeriod', { idList })
+  standin.control.fail({ path: 'deleteUserPeriod', times: 1 })
+  await button('Edit').tap()
+  await button('M7').tap()
+  await button('M7').waitFor({ state: 'detached' })
+})
+
 test('a new template of a drawing replaces none of another phone unasked, and waits for the list of them', async () => {
   const trendline = 9
   const templates = async () =>

@@ -50,7 +50,7 @@ export const quotesApi = {
   getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod').then(listIn),
   putUserPeriodSelected: (form: { periodId: Id; selected: 0 | 1 }) =>
     client.put<void>('/quotes/syncLine/putUserPeriodSelected', form),
-  addCustomPeriod: (period: Partial<Period>) => client.post<void>('/quotes/syncLine/postUserPeriod', period),
+  addCustomPeriod: (period: Partial<Period>) => client.ask<void>('/quotes/syncLine/postUserPeriod', period),
   deleteUserPeriod: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserPeriod', params),
 
   getUseChartConfig: () =>
