@@ -37,7 +37,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('an event without a known period starts nothing; one that loses its mark leaves the favorites alone', async () => {
+test('an event without a known period starts nothing; one that loses its mark, also by two taps, leaves the favorites alone', async () => {
   const event = { flagUrl: '', startTime: 1000, period: 1, periodNum: 1, favour: true }
   const pageDatas: BigEvent[] = [
     { ...event, id: 1, title: 'First' },
@@ -60,6 +60,8 @@ test('an event without a known period starts nothing; one that loses its mark le
   expect(trained).toHaveBeenCalledExactlyOnceWith({ startTime: 1000, endTime: expect.any(Number), periodName: 'H1' })
   expect(close).toHaveBeenCalledOnce()
 
+  // Nothing has changed before the service answers, so it is tapped again.
+  button('Favorites').click()
   button('Favorites').click()
   await expect.poll(() => button('Favorites').ariaPressed).toBe('false')
   expect(mark).toHaveBeenLastCalledWith({ id: 1, status: 0 })
