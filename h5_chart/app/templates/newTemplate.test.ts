@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { saveTemplate } from './newTemplate'
 
 beforeEach(() => setActivePinia(createPinia()))
@@ -16,4 +16,16 @@ test('a new template whose id the service keeps to itself has it from the list; 
   }
   expect(await save([{ id: 7, name: 'mine' }])).toEqual({ id: 7, list: [] })
   await expect(save([{ id: 8, name: 'other' }])).rejects.toThrow('Unable to load')
+})
+
+test('without a name nothing is saved', async () => {
+  const send = vi.fn(async () => 7)
+  const saved = saveTemplate(
+    '',
+    async () => [],
+    send,
+    () => true,
+  )
+  await expect(saved).rejects.toThrow('Please set template name')
+  expect(send).not.toHaveBeenCalled()
 })

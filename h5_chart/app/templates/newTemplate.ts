@@ -23,6 +23,7 @@ export async function saveTemplate<Template extends Named>(
   /** The name's sheet is open: without it there is nobody to ask. */
   isNaming: () => boolean,
 ): Promise<{ id: Id; list: Template[] } | undefined> {
+  if (!name) throw new Error(t('chart.inputTempName'))
   const main = useMainStore()
   const { uid } = main
   const list = await askList().catch(() => {
