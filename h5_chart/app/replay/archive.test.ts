@@ -81,6 +81,12 @@ test('a replay is saved under one id, and goes on from there with its account an
   await saveArchive(player)
   await saveArchive(player)
   expect([saved[0].id === saved[1].id, replay.replayList.length, saved[0].replayTime]).toEqual([true, 1, bars[0].t])
+  const [summary] = replay.replayList
+  const late = saveArchive(player)
+  useMainStore().uid = 'the next user'
+  replay.replayList = []
+  await late
+  expect(replay.replayList).toEqual([])
 
   replay.replayState = ReplayState.FINISH
   replay.resetReplayData()
@@ -91,7 +97,7 @@ test('a replay is saved under one id, and goes on from there with its account an
   })
   vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(saved[0])
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
-  await loadArchive(player, replay.replayList[0])
+  await loadArchive(player, summary)
   expect(reset).toHaveBeenCalledOnce()
   expect(register).toHaveBeenCalledWith(
     expect.objectContaining({

@@ -12,6 +12,7 @@ import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary } from '../records'
 import { useChartStore } from '../stores/chart'
+import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
@@ -64,12 +65,16 @@ export async function saveArchive(player: Pick<Player, 'training' | 'heldBar'>):
   const archive = archiveOf(training.archiveId, player)
   if (!archive) return
   const { name } = useVarietyStore().replayStock
+  const main = useMainStore()
+  const { uid } = main
   try {
     await quotesApi.saveReplayInfo({ ...archive })
   } catch {
     showToast(t('chart.saveReplayFailed', { x: name }))
     return
   }
+  // The next user has trainings of his own.
+  if (main.uid !== uid) return
   const isKnown = replay.replayList.some(({ id }) => String(id) === String(archive.id))
   showToast(
     t(isKnown ? 'chart.saveReplayUpdate' : 'chart.saveReplaySuccess', {
