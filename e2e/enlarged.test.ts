@@ -11,6 +11,7 @@ setStage()
 
 const line = 6
 const macd = 307
+const volumes = 404
 
 async function openSmall(context = browser.newContext(phone)): Promise<ChartPage> {
   const chart = await ChartPage.open(await context, standin, trader)
@@ -21,11 +22,12 @@ async function openSmall(context = browser.newContext(phone)): Promise<ChartPage
 
 const enlarge = (chart: ChartPage) => chart.call('chartFullScreen', JSON.stringify({ fullType: 1 }))
 
-const linesOn = ({ page }: ChartPage) =>
+const objectsOn = ({ page }: ChartPage, kind: number) =>
   page.evaluate(
     (type) => Object(window)._drawObjArray.filter((obj: { type: number }) => obj.type === type).length as number,
-    line,
+    kind,
   )
+const linesOn = (chart: ChartPage) => objectsOn(chart, line)
 
 /** Gold’s chart of a user, with a line, and an indicator below the bars. */
 async function makeChart(): Promise<Device> {
@@ -105,4 +107,20 @@ test('a chart that is enlarged before its first bars have come gets them, in the
   standin.control.calm()
   await chart.isLoaded()
   await chart.expectMarketBars(2, 1)
+})
+
+test('volumes show on a chart that is enlarged, and follow their switch on another phone, though nothing else is on it', async () => {
+  const { page } = (await Device.start()).chart
+  await page.getByLabel('More').tap()
+  await page.getByText('Settings', { exact: true }).tap()
+  const control = page.getByRole('switch', { name: 'Show Volumes' })
+  await control.tap()
+  await expect.poll(async () => (await served()).length).toBe(1)
+  const chart = await openSmall()
+  await chart.isLoaded()
+  await enlarge(chart)
+  for (const count of [1, 0, 1]) {
+    await expect.poll(() => objectsOn(chart, volumes)).toBe(count)
+    await control.tap()
+  }
 })

@@ -25,6 +25,7 @@ import {
   webChart_refresh_now,
   webChart_ShowLoading,
   webchart_history_center,
+  webchart_show_mainPanel_volumn,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
@@ -140,6 +141,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // What the record doesn't have is as on a new chart. A price scale that is set by hand stays, and with it the price step
     // of its cells.
     Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...fieldsOf(record) }, [...viewFields, ...ownFields]))
+    webchart_show_mainPanel_volumn(panel)
     followPanel(panel)
     const hasNewObjects = takeArrivedObjects(name, objectsOf(record), before && objectsOf(before))
     chart.noteOpened(record)
