@@ -216,6 +216,35 @@ test('a chart that is deleted and begun anew has the new lines alone, also on a 
   await areOne(2, [first, tablet])
 })
 
+test('who deletes the chart on show and searches another symbol finds his own lines there, and none that he has deleted', async () => {
+  const device = await Device.start()
+  const { chart } = device
+  const saved = async () =>
+    (await chart.savedCharts()).map(({ period, record }) => [
+      period,
+      ...Object(record).drawList.map((drawing: { symbolId: string }) => drawing.symbolId),
+    ])
+  for (const y of [200, 250]) await device.draw(y)
+  await chart.openSymbol(euro)
+  await chart.hasBars()
+  await chart.choosePeriod('M15')
+  await chart.isLoaded()
+  await device.draw(300)
+  const ofGold = ['H1', gold, gold]
+  await expect.poll(saved).toEqual([['M15', euro], ofGold])
+  for (const [symbolId, lines, charts] of [
+    [yen, 0, [['M15', yen], ofGold]],
+    [gold, 2, [[...ofGold, gold]]],
+  ] as const) {
+    await device.deleteChart(await chart.panelName())
+    await chart.emit('changeStock', standin.control.stock({ symbolId }))
+    await expect.poll(async () => (await device.lines()).length).toBe(lines)
+    await chart.isLoaded()
+    await device.draw(400)
+    await expect.poll(saved).toEqual(charts)
+  }
+})
+
 test('who draws on a deleted chart before his tablet hears of that has it back, apart from the one that is begun anew', async () => {
   const [first, tablet] = await startTwo()
   await takeTool(tablet.chart.page, line)

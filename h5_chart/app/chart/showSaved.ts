@@ -34,7 +34,7 @@ import { omitKeys } from '../storage'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { chartWithLinesOf } from '../stores/savedCharts/beginning'
-import { objectsOf, panelField, symbolOf } from '../stores/savedCharts/changeTimes'
+import { objectsOf, panelField, symbol, symbolOf } from '../stores/savedCharts/changeTimes'
 import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { asRemembered, useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
@@ -199,7 +199,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Shows what the user who has the page now has made of the symbol. */
   async function openAnew(): Promise<void> {
     const { panelName, shownVersion } = chart
-    const hasChosenPeriod = chart.unsavedChanges().includes(periodField)
+    const changes = chart.unsavedChanges()
+    const { name: period } = chart.currentPeriod
     chart.letGoOfChart()
     // An open sheet takes back what it hasn't saved, while its chart is still there.
     eventBus.emit('closePopup', true)
@@ -211,8 +212,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       (shownVersion && chartWithLinesOf(shownVersion, chart.panelList)) ??
       (chart.fullStatus ? ownChartFor(variety.stock.symbolId, chart.panelList) : undefined)
     if (next) {
-      const { name: period } = chart.currentPeriod
-      const isOther = hasChosenPeriod && next.panelInfo.period !== period
+      const isOther = changes.includes(periodField) && next.panelInfo.period !== period
       goOnWith(isOther ? chart.changeChart(next, { panelInfo: { ...next.panelInfo, period } }, [periodField]) : next)
       return
     }
@@ -220,6 +220,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     chart.resetPanelData()
     eventBus.emit('clearIndexData')
     eventBus.emit('createChart')
+    // Who has searched another symbol looks at it in the same period.
+    if (changes.includes(symbol)) chart.setPeriod(period)
   }
 
   /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */

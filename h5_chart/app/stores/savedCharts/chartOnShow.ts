@@ -32,8 +32,8 @@ export function useChartOnShow(
   /** The version of a saved chart that the page shows. */
   const shownVersion = shallowRef<SyncRecord>()
   const baseline = useBaseline(() => panelData.panelName)
-  /** The version on show of a chart that its user has deleted here. It stays until another one is opened. */
-  const keptVersion = shallowRef<SyncRecord>()
+  /** The version on show of a chart that its user has deleted here, and its symbol. It stays until he goes on to another one. */
+  const kept = shallowRef<{ readonly version: SyncRecord; readonly symbolId?: string }>()
   /** A finger moves on the chart. */
   const isMoving = ref(false)
   /** The save that waits for the user to pause. What he has drawn in full screen belongs there, though he has left it by then. */
@@ -48,11 +48,14 @@ export function useChartOnShow(
     return savedChart.value && !isShown(savedChart.value) ? savedChart.value : undefined
   })
 
-  /** The chart on show is no more its user's: it was deleted elsewhere, or full screen has another one for its symbol. */
+  /**
+   * The chart on show is no more its user's: it was deleted elsewhere, or here and he has gone on to another symbol, or full screen has
+   * another one for its symbol.
+   */
   const hasToGo = computed(() => {
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
-    if (shownVersion.value) return shownVersion.value !== keptVersion.value
     const symbolId = currentPanel()?.stock?.symbolId
+    if (shownVersion.value) return shownVersion.value !== kept.value?.version || symbolId !== kept.value.symbolId
     return fullStatus.value > 0 && Boolean(userCharts.savedChartFor(symbolId))
   })
 
@@ -155,7 +158,7 @@ export function useChartOnShow(
     }
     if (things.size === 0) return false
     baseline.keep({ ...now })
-    const isGone = !saved && before && before !== keptVersion.value
+    const isGone = !saved && before && before !== kept.value?.version
     const own = isGone && chartWithLinesOf(before, panelList.value)
     // Its lines have gone along to another chart: what is new follows them, unless everybody can see it there.
     if (own && !own.share && share === undefined) {
@@ -211,7 +214,7 @@ export function useChartOnShow(
       const symbolId = currentPanel()?.stock?.symbolId
       const others = panelList.value.filter((other) => other.name !== left)
       shownVersion.value = { ...shownVersion.value, begunFor: ownChartFor(symbolId, others) ? undefined : symbolId }
-      keptVersion.value = shownVersion.value
+      kept.value = { version: shownVersion.value, symbolId }
     }
     await exchange.deleteEverywhere(left)
   }
