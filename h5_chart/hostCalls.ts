@@ -3,17 +3,24 @@
  * the app still waits for its texts or its storage: such calls are kept, and made in their order.
  *
  * Two more stand there later. `getHasDialog()` comes with the chart, for the phone's way back: it closes what is open, or leaves
- * a replay, and gives back true; on false the host leaves the page. `setShareReplayContent(text)` comes with the first replay:
- * the host's words for a result that is shared.
+ * a replay, and gives back true. On anything else the host leaves the page. `setShareReplayContent(text)` comes with the first
+ * replay: the host's words for a result that is shared.
  */
 const hookNames = [
-  /** Opens a symbol; before the first call the page is empty. A `Stock`, of which `symbolId` must be there, as a text. */
+  /**
+   * Opens a symbol; before the first call the page is empty. It takes the record that the quotes service lists for it, a `Stock`,
+   * of which `symbolId` must be there, as a text. The page asks nobody else whether the symbol is on the user's watchlist, whether
+   * its market is open, between which prices it was this year, and whether prices can be adjusted.
+   */
   'openChart',
   /** The page goes out of sight. */
   'exitChart',
-  /** {fullType}: 0 small, 1 fills the upright phone, 2 the turned one. */
+  /**
+   * {fullType}: 0 small, 1 fills the upright phone, 2 the turned one. The small chart has no button for it, and the page doesn't
+   * notice when the phone turns.
+   */
   'chartFullScreen',
-  /** {uid, token}, and the account's three, if he has one. */
+  /** {uid, token}, and the account's three, if he has one. Also a new token: the page doesn't tell when the old one has ended. */
   'login',
   'logout',
   /** {acctId, bindId, orvToken} */
@@ -23,7 +30,7 @@ const hookNames = [
   /** What the services know of him has changed: his name and picture, or that he has shown who he is. */
   'updateUserInfo',
   'updateUserAuth',
-  /** {symbolId, selected}: the symbol is on his watchlist (1), or isn't any more (0). */
+  /** {symbolId, selected}: the symbol is on his watchlist (1), or isn't any more (0). After `login`, the page doesn't know. */
   'modifyOptional',
   /** {lang, dark, riseColor, fallColor, pointState}, all or some, as in the page's address. */
   'updateData',

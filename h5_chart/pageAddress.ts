@@ -18,7 +18,7 @@ export interface PageAddress {
   readonly acctId?: Value
   readonly bindId?: Value
   readonly orvToken?: Value
-  /** A code of `app/tables/languages.ts`. Without one, the page is Chinese. */
+  /** A code of `app/tables/languages.ts`, not the phone's: Japanese is "jp". With any other, or none, the page is Chinese. */
   readonly lang?: Value
   /** "1" is dark. */
   readonly dark?: Value
@@ -27,7 +27,7 @@ export interface PageAddress {
   readonly fallColor?: Value
   /** 1 begins in full screen, 2 on a turned phone; else the chart is small, among the symbol's prices and terms. */
   readonly fullType?: Value
-  /** The app's number at the services. Those of `orvPIds` have the platform's own colours and pictures. */
+  /** The app's number at the services. Those of `orvPIds` (`env.ts`) have the platform's own colours and pictures. So has none. */
   readonly productId?: Value
   /** Kept for the app; the page shows nothing by it. */
   readonly pointState?: Value

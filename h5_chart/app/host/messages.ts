@@ -18,7 +18,8 @@ interface Refusal {
 export interface HostMessages {
   /**
    * What became of the order that the trader has sent with one tap: placed (0) or refused (1), with a text for him. The page
-   * itself shows nothing of it. Where the app doesn't tell him either, he taps again.
+   * itself shows nothing of it. Where the app doesn't tell him either, he taps again. On a bad line it may come a minute later,
+   * and from the next page. Orders of a replay (`switchReplay`) come, too. An `orderType` of 0 buys, 1 sells; `ticket` is in lots.
    */
   addOrderItem: { readonly state: 0; readonly data: OrderRecord } | { readonly state: 1; readonly data: Refusal }
 
@@ -28,7 +29,7 @@ export interface HostMessages {
   toLogin: Nothing
   /** To get or to choose a trading account; then `changeAccount`. */
   addAccount: Nothing
-  /** To show who he is, before his first live order; then `updateUserAuth`. */
+  /** To show who he is, before his first live order; then `updateUserAuth`. An iPhone app isn't asked. */
   authentication: Nothing
 
   // ---- The app's own screens, for the symbol on show ----
@@ -44,7 +45,7 @@ export interface HostMessages {
   /** The search for a symbol; then `openChart`. */
   toSearch: Nothing
   toHelpCenter: { readonly isMultipleChart: boolean }
-  /** 5 is a date of the economic calendar, 6 a piece of news. */
+  /** 5 is a date of the economic calendar, 6 a piece of news, with its record as the quotes service lists it. */
   navigateTo: { readonly type: number; readonly params?: unknown }
 
   // ---- Ways out ----
@@ -52,7 +53,10 @@ export interface HostMessages {
   /** Back from the small chart, and from full screen: the app leaves the page, and calls `exitChart`. */
   onBack: Nothing
   chartBack: Nothing
-  /** The answer to `getHasDialog`, for web views that bring none back: false, and the app leaves the page. */
+  /**
+   * The answer to `getHasDialog`, for web views that bring none back: false, and the app leaves the page. It also comes right
+   * before `chartBack`, for the same tap.
+   */
   hasDialog: { readonly has: boolean }
   /** As long as it is true, a finger draws: a swipe from the screen's edge isn't the phone's way back. */
   forbidSlideBack: { readonly forbid: boolean }
@@ -63,14 +67,14 @@ export interface HostMessages {
   changeStock: Stock
   /** The symbol is on his watchlist now, or isn't any more. The services know already. */
   modifyOptional: { readonly symbolId?: string; readonly selected: boolean; readonly groupId: 0 }
-  /** 0: the page is small, within the app's own screen. 1: it fills the upright phone. 2: it fills the turned one, which the app turns. */
+  /** 1: the page fills the upright phone. 2: it fills the turned one. The app turns it. */
   chartFullScreen: { readonly fullType: number }
   /** He trains with bars of the past, or is back at the market. */
   switchReplay: { readonly open: boolean }
 
   // ---- What a web view can't do itself ----
 
-  /** Goes among the phone's pictures: a PNG as a `data:` address. */
+  /** Goes among the phone's pictures: a PNG as a `data:` address. The page tells the trader at once that it is saved. */
   saveImage: { readonly base64: string }
   /** Goes to the clipboard. Only an iPhone that runs the page from local files is asked. */
   copyText: { readonly text: string }
