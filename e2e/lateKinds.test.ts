@@ -33,7 +33,11 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
     else route.continue()
   })
   await page.route(/\/(en|fullToolbar)-/, (route) => (isCut ? route.abort() : route.continue()))
-  await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
+  let log = ''
+  page.on('console', (line) => {
+    log += line.text()
+  })
+  await page.goto(chartAddress(standin.address, { more: { fullType: '1', token: 'secret' } }))
   await page.waitForFunction(() => 'getHasDialog' in window)
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate(
@@ -55,6 +59,10 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
   const firstHeight = await height()
   const objects = [horizontalLine, movingAverage]
   expect(await chartState(page)).toMatchObject({ objects, saved: objects, computed: 0, tool: crosshair })
+
+  // Phones keep the log.
+  await expect.poll(() => log).toContain('could not be loaded')
+  expect(log).not.toContain('secret')
 
   // The connection comes back: what failed is asked for again.
   isCut = false

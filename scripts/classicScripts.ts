@@ -84,7 +84,8 @@ export function classicScripts(): Plugin {
             script({
               children: `"structuredClone"in window||document.write('<script src="./${polyfills}"><\\/script>');`,
             }),
-            script({ children: await scriptOf('chunkLoader.ts') }),
+            // Its errors would name the page's address, in which the user's token stands.
+            script({ children: `${await scriptOf('chunkLoader.ts')}//# sourceURL=chunkLoader.js` }),
             ...[...filesOf(chunk?.fileName ?? '', bundle)]
               .filter((file) => file.endsWith('.js'))
               .map((file) => script({ attrs: { src: `./${file}` } })),
