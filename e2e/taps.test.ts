@@ -1,4 +1,4 @@
-/** What a tap means when the page changes under the finger: what the trader saw, and quick taps each count. */
+/** What a tap means when the page changes under the finger: what the trader saw, and quick taps each count, but for orders. */
 import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
@@ -370,5 +370,45 @@ test('each tap of a quick thumb counts, as long as its place still shows what it
       await chart.emit('closePopup')
       await look()
     }
+  }
+})
+
+const [buy, sell] = ['BUY', 'SELL']
+const hurried: readonly {
+  readonly who: string
+  /** ms until the first order is answered. */
+  readonly answer?: number
+  readonly isBack?: boolean
+  readonly taps: readonly string[]
+  /** ms from one to the next. */
+  readonly gap?: number
+  readonly orders: readonly string[]
+}[] = [
+  { who: 'hammers BUY', taps: Array(10).fill(buy), orders: [buy] },
+  { who: 'hammers BUY on a slow line', answer: 1000, taps: Array(15).fill(buy), orders: [buy] },
+  { who: 'turns twice', taps: [buy, buy, buy, ...Array(10).fill(sell), buy], orders: [buy, sell, buy] },
+  { who: 'hammers SELL after a look at another app', isBack: true, taps: Array(10).fill(sell), orders: [sell] },
+  { who: 'buys every second', taps: [buy, buy, buy], gap: 1000, orders: [buy, buy, buy] },
+]
+
+test('quick taps on one side make one order, and always that one', async () => {
+  await open({ fullType: '1' })
+  const { page } = chart
+  const places = { [buy]: await middleOf(button(buy)), [sell]: await middleOf(button(sell)) }
+  const orders = () =>
+    page.evaluate(() => Object(window).chart_order_list.map(({ orderType }: { orderType: number }) => orderType))
+  for (const { who, answer = 0, isBack, taps, gap = 180, orders: wanted } of hurried) {
+    const before = await orders()
+    await chart.isRead()
+    standin.control.delay({ ms: answer, path: 'POST /trade/order', times: 1 })
+    if (isBack) await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    for (const side of taps) {
+      const next = page.waitForTimeout(gap)
+      await hand.tap(places[side])
+      await next
+    }
+    await chart.isRead()
+    const made = async () => (await orders()).slice(before.length).map((type: number) => [buy, sell][type])
+    await expect.poll(made, { message: who }).toEqual(wanted)
   }
 })

@@ -5,6 +5,8 @@
  * keyboard that goes away, comes after the finger and stops nothing. Until it takes a tap, the control has `aria-disabled`, by
  * which it can look shut.
  *
+ * Quick taps on a control after one that counted mean the same order, however many they are and whenever its answer comes.
+ *
  * Some sheets leave the chart free, without a shade. A tap beside them closes them all the same, where it would have traded.
  */
 import type { Directive } from 'vue'
@@ -77,6 +79,8 @@ class Sight {
   private resting?: () => void
   /** Whether the newest finger came down on a control that had been seen. */
   isClear = false
+  /** When the finger of the last tap that counted came down, or of a quick one after it. */
+  takenAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly control: HTMLElement) {
     this.frameIt()
@@ -192,8 +196,14 @@ export const noteCovers = () => {
 
 function comeDown(event: Event): void {
   downAt = touchTime(event)
+  const target = event.target as Node
   for (const [control, sight] of sights) {
-    sight.isClear = sight.look() && control.contains(event.target as Node) && !sheetBeside(control)
+    // A quick one more. While the order is on its way, the control is shut, and touches fall through to what holds it.
+    if (!isSeen(sight.takenAt) && control.parentElement?.contains(target)) {
+      sight.takenAt = downAt
+      sight.change()
+    }
+    sight.isClear = sight.look() && control.contains(target) && !sheetBeside(control)
   }
 }
 
@@ -222,7 +232,8 @@ export const vCostly: Directive<HTMLElement, void> = {
         if (openDialogs.value === 0) sheet.close()
       }
       const sight = sights.get(control)
-      if (!sight?.isClear || !sight.hasSeenChange()) event.stopImmediatePropagation()
+      if (sight?.isClear && sight.hasSeenChange()) sight.takenAt = downAt
+      else event.stopImmediatePropagation()
     }
     control.addEventListener('click', stopBlindTap, true)
   },
