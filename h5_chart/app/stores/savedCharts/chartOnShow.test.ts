@@ -4,7 +4,7 @@ import { createNewDrawingObj } from '../../../webchart/objects/drawObj'
 import { _drawObjArray, webChartPanelArray } from '../../../webchart/state/engine'
 import { addPanel, clearCharts } from '../../../webchart/testing/fixtures'
 import { webChart_ToolType } from '../../../webchart/vocabulary/toolTypes'
-import { showToast } from '../../host/kit'
+import { loadKit, toastShownAt } from '../../host/kit'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
@@ -12,8 +12,6 @@ import { useMainStore } from '../main'
 import { withBegun } from './beginning'
 import { nextVersion } from './changeTimes'
 import { readStoredCharts } from './storage'
-
-vi.mock('../../host/kit', { spy: true })
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -80,11 +78,14 @@ test('on a full device the user is told once, and the chart stays as it was last
     throw new DOMException('Full', 'QuotaExceededError')
   })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await loadKit()
+  const toastAges: number[] = []
   for (const width of [4, 5]) {
     changeWidth(width)
     await vi.advanceTimersByTimeAsync(1000)
+    toastAges.push(performance.now() - toastShownAt)
   }
-  expect(showToast).toHaveBeenCalledOnce()
+  expect(toastAges).toEqual([0, 1000])
   expect(savedWidth()).toBe(3)
   full.mockRestore()
   changeWidth(6)
