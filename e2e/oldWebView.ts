@@ -63,6 +63,8 @@ export class OldWebView {
       '--disable-gpu',
       '--disable-dev-shm-usage',
       '--remote-debugging-pipe',
+      // Unlike today's browsers, it asks a proxy of the shell for this machine, too.
+      '--proxy-server=direct://',
     ]
     const browser = spawn(await unpacked(), settings, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
     const view = new OldWebView(browser)
