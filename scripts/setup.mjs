@@ -12,6 +12,11 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 // A machine that has it for another project would get half of the packages, and the built page's ways in `npm start`.
 delete process.env.NODE_ENV
 
+// A shell's settings for another test system are meant for builds: all else plays on the stand-in.
+if (!process.argv[1].endsWith('build.mjs')) {
+  for (const name in process.env) if (name.startsWith('VITE_TEST_')) delete process.env[name]
+}
+
 /** Runs a command in the project folder and ends this process when it fails, with an advice that helps then. */
 export function run(command, args, advice) {
   const { error, status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' })

@@ -1,14 +1,10 @@
-/** The settings that the page and its services share, read from the page's own environment files. */
-import { existsSync, readFileSync } from 'node:fs'
+/** The settings that the page and its services share, as Vite gives them to the page. */
 import { fileURLToPath } from 'node:url'
+import { loadEnv } from 'vite'
 import { type Settings, settingsOf } from '../h5_chart/settings'
 
-export function readSettings(): Settings {
-  const values: Record<string, string> = {}
-  for (const name of ['.env', '.env.local']) {
-    const file = fileURLToPath(new URL(`../h5_chart/${name}`, import.meta.url))
-    if (!existsSync(file)) continue
-    for (const [, key, value] of readFileSync(file, 'utf8').matchAll(/^(\w+)=(.*)$/gm)) values[key] = value.trim()
-  }
-  return settingsOf('test', values)
-}
+const folder = fileURLToPath(new URL('../h5_chart', import.meta.url))
+/** `npm start` has the page from its dev server, a test the built one. */
+const mode = process.env.VITEST ? 'production' : 'development'
+
+export const readSettings = (): Settings => settingsOf('test', loadEnv(mode, folder))
