@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
-import { missingSettings } from './h5_chart/settings.ts'
+import { unfitSettings } from './h5_chart/settings.ts'
 import { classicScripts } from './scripts/classicScripts.ts'
 import { oldStyles } from './scripts/oldStyles.ts'
 import { startGroups } from './scripts/startGroups.ts'
@@ -31,12 +31,12 @@ const enginePictures: Plugin = {
  * A build without a back-end's settings works for the other modes; whoever ships it must know. The other commands of
  * package.json, which npm names here, build only for themselves.
  */
-const namesMissingSettings: Plugin = {
-  name: 'missing-settings',
+const namesUnfitSettings: Plugin = {
+  name: 'unfit-settings',
   apply: (_, { command }) => command === 'build' && (process.env.npm_lifecycle_event ?? 'build') === 'build',
   configResolved({ env, logger }) {
-    const missing = missingSettings('prod', env)
-    if (missing.length > 0) logger.warn(`The mode "prod" has no value for ${missing.join(', ')}.`)
+    const unfit = (['test', 'prod'] as const).flatMap((mode) => unfitSettings(mode, env))
+    if (unfit.length > 0) logger.warn(`This build has no proper value for ${unfit.join(', ')}. See h5_chart/.env.`)
   },
 }
 
@@ -45,7 +45,7 @@ export default defineConfig({
   base: './',
   // Not those of a folder above.
   css: { postcss: {} },
-  plugins: [vue(), classicScripts(), oldStyles, textParts(), enginePictures, namesMissingSettings],
+  plugins: [vue(), classicScripts(), oldStyles, textParts(), enginePictures, namesUnfitSettings],
   build: {
     outDir: fileURLToPath(new URL('dist/h5_chart', import.meta.url)),
     emptyOutDir: true,

@@ -3,7 +3,7 @@
  * load. Publishes `env`, `orvPIds`, `primaryColor` and `logWithTime`.
  */
 import { getUrlQuery } from './pageAddress'
-import { type Mode, missingSettings, settingsOf } from './settings'
+import { type Mode, settingsOf, unfitSettings } from './settings'
 
 interface PageEnvironment {
   readonly mode: string
@@ -62,8 +62,8 @@ const primaryColor = ownApp ? '#83EF75' : '#fbdc1b'
 const { token: _token, orvToken: _orvToken, ...shownQuery } = query
 logWithTime('query', shownQuery)
 logWithTime('env', mode, env.tlApi, env.proxyApi, env.quoteWs, env.tickWs)
-const missing = missingSettings(knownMode)
-if (missing.length > 0) logWithTime('This build has no value for', missing.join(', '))
+const unfit = unfitSettings(knownMode)
+if (unfit.length > 0) logWithTime('This build has no proper value for', unfit.join(', '))
 
 const rootElement = document.documentElement
 rootElement.setAttribute('mode', mode)

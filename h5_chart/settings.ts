@@ -42,6 +42,21 @@ const mayBeEmpty: readonly string[] = [
   'CONSOLE_STATE_CODE',
 ]
 
+const hasBytes =
+  (...counts: number[]) =>
+  (value: string) =>
+    counts.includes(new TextEncoder().encode(value).length)
+
+/** Any other value breaks what a trader comes to later, or the whole page. */
+const forms: { readonly [ending in (typeof endings)[number]]?: readonly [string, (value: string) => boolean] } = {
+  QUOTE_WS: ['begins with ws:// or wss://', (value) => /^\s*wss?:/i.test(value)],
+  TICK_WS: ['begins with ws:// or wss://, ends without /', (value) => /^\s*wss?:.*[^/]$/i.test(value)],
+  // What isn't known counts as the first.
+  SIGN_DIGEST: ['md5, sha1 or sha256', (value) => /^sha(1|256)$|md5|MD5/.test(value)],
+  ORDER_KEY: ['16, 24 or 32 bytes', hasBytes(16, 24, 32)],
+  ORDER_IV: ['16 bytes', hasBytes(16)],
+}
+
 export type Mode = 'dev' | 'test' | 'prod'
 type Values = Readonly<Record<string, string | undefined>>
 
@@ -82,10 +97,15 @@ export interface Settings {
   readonly consoleStateCode: string
 }
 
-/** The names that a mode lacks. */
-export function missingSettings(mode: Mode, values: Values = import.meta.env): string[] {
-  const prefix = prefixOf(mode)
-  return endings.filter((ending) => !mayBeEmpty.includes(ending) && !values[prefix + ending]).map((e) => prefix + e)
+/** The names for which a mode has no value, and those whose value can't be right, with the form that it needs. */
+export function unfitSettings(mode: Mode, values: Values = import.meta.env): string[] {
+  return endings.flatMap((ending) => {
+    const name = prefixOf(mode) + ending
+    const value = values[name]
+    if (!value) return mayBeEmpty.includes(ending) ? [] : name
+    const [form, fits] = forms[ending] ?? []
+    return !fits || fits(value) ? [] : `${name} (${form})`
+  })
 }
 
 export function settingsOf(mode: Mode, values: Values = import.meta.env): Settings {
