@@ -11,6 +11,8 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 
 // A machine that has it for another project would get half of the packages, and the built page's ways in `npm start`.
 delete process.env.NODE_ENV
+// With this, Node.js would ask a company's proxy for this machine, too.
+delete process.env.NODE_USE_ENV_PROXY
 
 // A shell's settings for another test system are meant for builds: all else plays on the stand-in.
 if (!process.argv[1].endsWith('build.mjs')) {
