@@ -51,8 +51,7 @@ const hasBytes =
 const forms: { readonly [ending in (typeof endings)[number]]?: readonly [string, (value: string) => boolean] } = {
   QUOTE_WS: ['begins with ws:// or wss://', (value) => /^\s*wss?:/i.test(value)],
   TICK_WS: ['begins with ws:// or wss://, ends without /', (value) => /^\s*wss?:.*[^/]$/i.test(value)],
-  // What isn't known counts as the first.
-  SIGN_DIGEST: ['md5, sha1 or sha256', (value) => /^sha(1|256)$|md5|MD5/.test(value)],
+  SIGN_DIGEST: ['md5, sha1 or sha256', (value) => ['md5', 'MD5', 'sha1', 'sha256'].includes(value)],
   ORDER_KEY: ['16, 24 or 32 bytes', hasBytes(16, 24, 32)],
   ORDER_IV: ['16 bytes', hasBytes(16)],
 }
