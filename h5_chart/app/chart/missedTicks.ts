@@ -6,6 +6,7 @@
 import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
+import { QuoteSocket } from '../net/QuoteSocket'
 import { retryDelay } from '../net/retries'
 import { TickSocket } from '../net/TickSocket'
 import { useChartStore } from '../stores/chart'
@@ -83,7 +84,12 @@ export function watchMissedTicks(
       if (isHeldUp) retry = setTimeout(fill)
     },
   )
-  eventBus.on('tick_socket_opened', missed).on('barsMissed', fetchBars)
+  /** The connection for orders may be dead, too. The next one for prices shows it. */
+  function doubtOrders(): void {
+    const { endIfDead } = QuoteSocket
+    eventBus.off('tick_socket_opened', endIfDead).once('tick_socket_opened', endIfDead)
+  }
+  eventBus.on('tick_socket_opened', missed).on('barsMissed', fetchBars).on('tick_socket_missed', doubtOrders)
   // Some hosts load the page before they show it, or at the same moment.
   let hiddenAt = Date.now() - shortestAbsence
   document.addEventListener('visibilitychange', () => {
@@ -94,6 +100,7 @@ export function watchMissedTicks(
     const absence = Date.now() - hiddenAt
     if (absence < shortestAbsence || absence >= longestAbsence) {
       usePriceFeed().doubtPrice(firstLook)
+      doubtOrders()
       TickSocket.connectAnew()
     }
     missed()

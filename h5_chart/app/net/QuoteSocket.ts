@@ -26,6 +26,8 @@ export class QuoteSocket extends PushSocket {
   private readonly pingInterval = 10_000
   private pingTimer: ReturnType<typeof setInterval> | undefined
   private openings = 0
+  /** ms by which the answer to a ping may come later than the first price on a new connection. */
+  private readonly patience = 2000
 
   /** A number of its own for each connection, 0 while there is none: nothing is pushed then. */
   get connection(): number {
@@ -50,6 +52,21 @@ export class QuoteSocket extends PushSocket {
   static getInstance(token?: string): QuoteSocket {
     QuoteSocket.instance ??= new QuoteSocket(QuoteSocket.getSocketUrl(token))
     return QuoteSocket.instance
+  }
+
+  /**
+   * Where the line has died without a word, the connection looks alive, but brings no order. Called when a new one for prices has
+   * just opened: on a slow line, the first of these takes as long as the answer to a ping.
+   */
+  static endIfDead(): void {
+    const { instance } = QuoteSocket
+    if (!instance) return
+    const heardAt = instance.currentPingTimestamp
+    instance.ping()
+    const end = () => {
+      if (instance.isOpen && instance.currentPingTimestamp === heardAt) instance.reconnect(0)
+    }
+    eventBus.once('tick_socket_heard', () => setTimeout(end, instance.patience))
   }
 
   static getSocketUrl(token?: string): string {
@@ -77,7 +94,11 @@ export class QuoteSocket extends PushSocket {
     this.openings += 1
     eventBus.emit('quote_socket_opened')
     clearInterval(this.pingTimer)
-    this.pingTimer = setInterval(() => this.send({ cmd: SocketCmd.PING, data: 'ping' }), this.pingInterval)
+    this.pingTimer = setInterval(() => this.ping(), this.pingInterval)
+  }
+
+  private ping(): void {
+    this.send({ cmd: SocketCmd.PING, data: 'ping' })
   }
 
   protected override logSent(frame: Frame): void {

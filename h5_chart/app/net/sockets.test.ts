@@ -4,6 +4,7 @@ import { watchMissedTicks } from '../chart/missedTicks'
 import { eventBus } from '../eventBus'
 import type { SnapshotRecord } from '../records'
 import { PushSocket } from './PushSocket'
+import { QuoteSocket } from './QuoteSocket'
 import { quotesApi } from './quotesApi'
 import { TickSocket } from './TickSocket'
 
@@ -38,6 +39,20 @@ class FakeSocket {
   }
 }
 const newest = () => FakeSocket.opened[FakeSocket.opened.length - 1]
+
+/** The trader looks at another app, or at the page again. */
+function see(isShown: boolean) {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(!isShown)
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
+function watchLooks() {
+  setActivePinia(createPinia())
+  watchMissedTicks(
+    async () => true,
+    async () => {},
+  )
+}
 
 beforeEach(() => {
   FakeSocket.opened = []
@@ -87,11 +102,7 @@ test('an attempt to connect that gets no answer is followed by another', () => {
 
 test('ticks are missed after 4 s of silence, whatever the connection does, but not for what a phone has slept through', () => {
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
-  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false)
-  const show = (isShown: boolean) => {
-    isHidden.mockReturnValue(!isShown)
-    document.dispatchEvent(new Event('visibilitychange'))
-  }
+  see(true)
   const missed = vi.fn()
   eventBus.on('tick_socket_missed', missed)
   const missedIn = (ms: number) => {
@@ -111,24 +122,15 @@ test('ticks are missed after 4 s of silence, whatever the connection does, but n
   newest().accept()
   expect([missedIn(2800), missedIn(200)]).toEqual([0, 1])
 
-  show(false)
+  see(false)
   expect(missedIn(60_000)).toBe(0)
-  show(true)
+  see(true)
   expect([missedIn(3900), missedIn(200)]).toEqual([0, 1])
   eventBus.off('tick_socket_missed', missed)
 })
 
 test('what has waited for a phone that slept tells no price: neither a tick of its connection nor a late snapshot', async () => {
-  setActivePinia(createPinia())
-  watchMissedTicks(
-    async () => true,
-    async () => {},
-  )
-  const isHidden = vi.spyOn(document, 'hidden', 'get')
-  const see = (isShown: boolean) => {
-    isHidden.mockReturnValue(!isShown)
-    document.dispatchEvent(new Event('visibilitychange'))
-  }
+  watchLooks()
   const ticks = vi.fn()
   eventBus.on('quote_tick_socket', ticks)
   const tick = JSON.stringify({ category: 1, data: Array.from({ length: 21 }, (_, i) => i).join() })
@@ -163,6 +165,40 @@ test('what has waited for a phone that slept tells no price: neither a tick of i
   see(true)
   await vi.advanceTimersByTimeAsync(10)
   expect(FakeSocket.opened, 'a server that sent us away').toHaveLength(length)
+})
+
+test('after a look elsewhere, a connection for orders that is dead without a word is made anew, not one on a slow line', () => {
+  watchLooks()
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+  // The server may have sent it away before.
+  TickSocket.getInstance().reconnect(0)
+  QuoteSocket.getInstance().updateOrvToken()
+  vi.advanceTimersByTime(1000)
+  let orders = newest()
+  orders.accept()
+
+  /** On a line with this round trip, ms. */
+  function isNewAfterLook(roundTrip: number, answers: boolean) {
+    see(false)
+    vi.advanceTimersByTime(5000)
+    see(true)
+    vi.advanceTimersByTime(3 * roundTrip)
+    const prices = newest()
+    prices.accept()
+    vi.advanceTimersByTime(roundTrip)
+    prices.frame('{"category":0}')
+    vi.advanceTimersByTime(1000)
+    if (answers) orders.onmessage?.({ data: '{"cmd":100}' })
+    vi.advanceTimersByTime(2000)
+    if (newest() === prices) return false
+    orders = newest()
+    orders.accept()
+    return true
+  }
+  expect([isNewAfterLook(50, true), isNewAfterLook(3000, true)]).toEqual([false, false])
+  expect([isNewAfterLook(50, false), isNewAfterLook(50, true)]).toEqual([true, false])
+  orders.end(4444)
+  expect(isNewAfterLook(50, false), 'a server that sent us away').toBe(false)
 })
 
 test('snapshots stand in for ticks until the first frame, ten times at most', async () => {
