@@ -1,6 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { delete_all_order_list, type OrderRecord, update_chart_order_list } from '../../webchart/engine'
+import {
+  chart_order_list,
+  delete_all_order_list,
+  type OrderRecord,
+  update_chart_order_list,
+} from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { listOrNull, rowsOrNull } from '../net/answers'
 import { ApiError, requestCancel } from '../net/client'
@@ -246,6 +251,15 @@ test('of an order whose answer has only its number, the rest is known from what 
   }
 })
 
+test('an order is on the chart once it is answered, though no push comes', async () => {
+  const placed = order()
+  send.mockResolvedValue(placed)
+  askOpen.mockResolvedValue([placed])
+  place()
+  await wait(0)
+  expect(chart_order_list).toEqual([placed])
+})
+
 test('after an outage a service may have null for an order that stands', async () => {
   askOpen.mockRejectedValue(lost)
   const fate = place()
@@ -321,7 +335,8 @@ test('an order of an account that was left goes out within its minute or never, 
   await wait(2)
   expect(signal?.aborted).toBe(true)
   await wait(600)
-  expect([first.is, askOpen.mock.calls.length]).toEqual([undefined, 0])
+  expect(first.is).toBeUndefined()
+  expect(askOpen).not.toHaveBeenCalledWith(expect.objectContaining({ accountId: 70 }))
 
   main.acctId = '70'
   await wait(0)

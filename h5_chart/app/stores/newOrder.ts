@@ -86,6 +86,8 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   return settle(doubt, async (signal) => {
     const param = encryptOrderPayload(order)
     const told = await client.post<OrderRecord | null>('/trade/order', { param }, signal)
+    // The line that pushes it onto the chart may have died without a word.
+    getOrderInfo()
     return told && complete(told, order, tap)
   })
 }
