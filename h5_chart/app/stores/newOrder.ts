@@ -83,13 +83,14 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const known = [...recent.map(idOf), ...toldOf(accountId)]
   const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
   storeDoubt(doubt)
-  return settle(doubt, async (signal) => {
+  const placed = await settle(doubt, async (signal) => {
     const param = encryptOrderPayload(order)
     const told = await client.post<OrderRecord | null>('/trade/order', { param }, signal)
-    // The line that pushes it onto the chart may have died without a word.
-    getOrderInfo()
     return told && complete(told, order, tap)
   })
+  // The line that pushes it onto the chart may have died without a word.
+  getOrderInfo()
+  return placed
 }
 
 /** Orders of which the last page on this phone didn't learn what became. */
