@@ -144,9 +144,11 @@ const saved = () => ({
 test('the saved replays are asked for until they come or are refused, and anew when one was saved on the way', async () => {
   useMainStore().uid = '7'
   const hasAnswered: ((list: ReplaySummary[]) => void)[] = []
-  const ask = vi.spyOn(quotesApi, 'getReplayList').mockRejectedValueOnce(noAnswer())
+  const ask = vi.spyOn(quotesApi, 'getReplayList').mockRejectedValueOnce(noAnswer()).mockRejectedValueOnce(noAnswer())
   ask.mockImplementation(() => new Promise((resolve) => hasAnswered.push(resolve)))
   const ids = () => replay.replayList.map(({ id }) => id)
+  replay.getReplayList()
+  // A host may sign the same user in anew.
   replay.getReplayList()
   await expect.poll(() => hasAnswered.length, { timeout: 3000 }).toBe(1)
   replay.addReplayArchives({ ...saved(), id: 8 })

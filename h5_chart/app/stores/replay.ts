@@ -44,6 +44,8 @@ const rates = ['profit2DepositRate', 'margin2DepositRate', 'commissions2DepositR
 
 /** The newest answer that the trader waits for. */
 let awaitedAnswer: Promise<unknown> | undefined
+/** Counts how often the saved replays were wanted: only the newest question is asked on. */
+let listWanted = 0
 
 /** Before there is a bar. */
 const noPrice: Readonly<ReplayCurrentPrice> = {
@@ -127,9 +129,10 @@ export const useReplayStore = defineStore('replay', {
       if (!main.isLogin) return
       const { uid } = main
       const before = this.replayList
+      const own = ++listWanted
       const known = await askUntilAnswered({
         ask: quotesApi.getReplayList,
-        isWanted: () => main.uid === uid,
+        isWanted: () => own === listWanted && main.uid === uid,
         isRefusal: (error) => !leavesOpen(error),
       }).catch((error) => console.warn('The service refuses the list of saved replays', error))
       if (!known) return
