@@ -27,6 +27,11 @@ const middleOf = async (control: Locator): Promise<Place> => {
   const { x, y, width, height } = (await control.boundingBox())!
   return { x: x + width / 2, y: y + height / 2 }
 }
+/** Low on a control: the browser looks for one under all of a thumb. */
+const thumbOn = async (control: Locator) => {
+  const { x, y, width, height } = (await control.boundingBox())!
+  return { x: x + width / 2, y: y + height - 4, radiusX: 14, radiusY: 14 }
+}
 /** Whoever has seen what is there taps no sooner. */
 const look = () => chart.page.waitForTimeout(600)
 
@@ -189,15 +194,13 @@ test('a drag begins where a tap has just closed a sheet, and a finger on a shut 
   expect(await offset()).toBe(before + 150)
 
   const buy = button('BUY')
-  const { x, y, width, height } = (await buy.boundingBox())!
-  // As wide as a thumb: the browser looks for a control under all of it.
-  const thumb = { x: x + width / 2, y: y + height - 4, radiusX: 14, radiusY: 14 }
+  const thumb = await thumbOn(buy)
   await chart.tapSeen(buy)
   await expect.poll(() => buy.isDisabled()).toBe(true)
   await hand.tap(thumb)
   await look()
   expect(await page.locator('.sheet').count()).toBe(0)
-  await hand.tap({ ...thumb, y: y + height + 16 })
+  await hand.tap({ ...thumb, y: thumb.y + 20 })
   await page.locator('.sheet').waitFor()
 })
 
@@ -379,6 +382,7 @@ const hurried: readonly {
   /** ms until the first order is answered. */
   readonly answer?: number
   readonly isBack?: boolean
+  readonly isRefused?: boolean
   readonly taps: readonly string[]
   /** ms from one to the next. */
   readonly gap?: number
@@ -388,19 +392,22 @@ const hurried: readonly {
   { who: 'hammers BUY on a slow line', answer: 1000, taps: Array(15).fill(buy), orders: [buy] },
   { who: 'turns twice', taps: [buy, buy, buy, ...Array(10).fill(sell), buy], orders: [buy, sell, buy] },
   { who: 'hammers SELL after a look at another app', isBack: true, taps: Array(10).fill(sell), orders: [sell] },
+  { who: 'hammers SELL, though one is refused', isRefused: true, taps: Array(10).fill(sell), orders: [sell] },
   { who: 'buys every second', taps: [buy, buy, buy], gap: 1000, orders: [buy, buy, buy] },
 ]
 
 test('quick taps on one side make one order, and always that one', async () => {
   await open({ fullType: '1' })
   const { page } = chart
-  const places = { [buy]: await middleOf(button(buy)), [sell]: await middleOf(button(sell)) }
+  const places = { [buy]: await thumbOn(button(buy)), [sell]: await thumbOn(button(sell)) }
   const orders = () =>
     page.evaluate(() => Object(window).chart_order_list.map(({ orderType }: { orderType: number }) => orderType))
-  for (const { who, answer = 0, isBack, taps, gap = 180, orders: wanted } of hurried) {
+  for (const { who, answer = 0, isBack, isRefused, taps, gap = 180, orders: wanted } of hurried) {
     const before = await orders()
     await chart.isRead()
-    standin.control.delay({ ms: answer, path: 'POST /trade/order', times: 1 })
+    const path = 'POST /trade/order'
+    standin.control.delay({ ms: answer, path, times: 1 })
+    standin.control.fail({ path, times: Number(isRefused ?? 0) })
     if (isBack) await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
     for (const side of taps) {
       const next = page.waitForTimeout(gap)

@@ -10,7 +10,7 @@
 /** ms */
 const doubleTapTime = 400
 /** How far apart two taps on the same thing come down, px. */
-const spread = 24
+export const spread = 24
 /** px that a finger may stray in a tap. */
 const reach = 10
 

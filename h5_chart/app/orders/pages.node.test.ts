@@ -280,7 +280,7 @@ class Page {
     vi.doMock('../stores/main', () => ({ useMainStore: () => this.main }))
     vi.doMock('../stores/replay', () => ({ useReplayStore: () => ({ isReplay: false }) }))
     vi.doMock('../stores/order', () => ({ useOrderStore: () => ({ createdOrder: this.createOrder }) }))
-    vi.doMock('../widgets/costlyTap', () => ({ noteNewTrade() {}, readingTime: 500 }))
+    vi.doMock('../widgets/costlyTap', () => ({ noteNewTrade() {}, noteRefusal() {}, readingTime: 500 }))
     await running.run(this, () => this.load())
     return this
   }

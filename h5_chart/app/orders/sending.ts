@@ -4,6 +4,7 @@
  * Each page loads this when another one has left an order in doubt, whatever it shows.
  */
 import { shallowReactive, watch } from 'vue'
+import { isCancelled } from '../net/client'
 import type { OrderRecord } from '../records'
 import { isStorageWhole } from '../storage'
 import { useMainStore } from '../stores/main'
@@ -13,7 +14,7 @@ import { type OrderWish, readDoubts } from '../stores/ordersInDoubt'
 import { useReplayStore } from '../stores/replay'
 import { report, until } from '../stores/toldOrders'
 import type { OrderRequest } from '../trading/opening'
-import { noteNewTrade } from '../widgets/costlyTap'
+import { noteNewTrade, noteRefusal } from '../widgets/costlyTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
 
@@ -45,6 +46,7 @@ async function noteLate({ accountId, orderType }: OrderWish): Promise<void> {
 export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
   const placed = useOrderStore().createdOrder(order)
   noteNewTrade()
+  placed.catch((error) => isCancelled(error) || noteRefusal())
   noteLate({ accountId: accountNow(), orderType: order.orderType })
   return placed
 }

@@ -37,7 +37,7 @@ test.each([
   // It says when it takes a tap again.
   await expect.poll(() => button.ariaDisabled).toBe(null)
   button.click()
-  expect(orders).toBe(1)
+  expect([orders, button.ariaDisabled]).toEqual([1, 'true'])
   app.unmount()
   place.remove()
 })

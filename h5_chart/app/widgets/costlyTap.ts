@@ -5,13 +5,14 @@
  * keyboard that goes away, comes after the finger and stops nothing. Until it takes a tap, the control has `aria-disabled`, by
  * which it can look shut.
  *
- * Quick taps on a control after one that counted mean the same order, however many they are and whenever its answer comes.
+ * Quick taps on a control after one that counted mean the same order, however many they are and whenever its answer comes. Of
+ * one that is refused nothing has come: whoever goes on tapping still wants his.
  *
  * Some sheets leave the chart free, without a shade. A tap beside them closes them all the same, where it would have traded.
  */
 import type { Directive } from 'vue'
 import { openDialogs } from '../host/dialogs'
-import { touchTime } from '../tapGuard'
+import { spread, touchTime } from '../tapGuard'
 
 /** ms that it takes to read what a tap would do by now. A double tap is quicker. */
 export const readingTime = 500
@@ -116,6 +117,11 @@ class Sight {
     return isSeen(this.changedAt)
   }
 
+  isNear({ clientX: x, clientY: y }: Pick<Touch, 'clientX' | 'clientY'>): boolean {
+    const { left, top, width, height } = this.place
+    return Math.abs(x - left - width / 2) < width / 2 + spread && Math.abs(y - top - height / 2) < height / 2 + spread
+  }
+
   /** Has the browser tell when the control leaves a frame of its own size, or appears at all. */
   private frameIt(): void {
     this.frame?.disconnect()
@@ -187,6 +193,9 @@ export function noteNewTrade(): void {
 export function noteNewFigure(field: HTMLElement): void {
   for (const [control, sight] of sights) if (sheetOf(control) === sheetOf(field)) sight.change()
 }
+export function noteRefusal(): void {
+  for (const sight of sights.values()) sight.takenAt = Number.NEGATIVE_INFINITY
+}
 export const hasSeenChange = (): boolean => [...sights.values()].every((sight) => sight.hasSeenChange())
 
 /** Called while what covers the page is still there: what goes at once, such as a menu, is heard of in no other way. */
@@ -194,12 +203,13 @@ export const noteCovers = () => {
   for (const sight of sights.values()) sight.look()
 }
 
-function comeDown(event: Event): void {
+function comeDown(event: MouseEvent | TouchEvent): void {
   downAt = touchTime(event)
+  const finger = 'changedTouches' in event ? event.changedTouches[0] : event
   const target = event.target as Node
   for (const [control, sight] of sights) {
-    // A quick one more. While the order is on its way, the control is shut, and touches fall through to what holds it.
-    if (!isSeen(sight.takenAt) && control.parentElement?.contains(target)) {
+    // A quick one more. While the order is on its way, the control is shut, and the browser gives a thumb to what is beside it.
+    if (!isSeen(sight.takenAt) && (control.contains(target) || sight.isNear(finger))) {
       sight.takenAt = downAt
       sight.change()
     }
@@ -232,8 +242,10 @@ export const vCostly: Directive<HTMLElement, void> = {
         if (openDialogs.value === 0) sheet.close()
       }
       const sight = sights.get(control)
-      if (sight?.isClear && sight.hasSeenChange()) sight.takenAt = downAt
-      else event.stopImmediatePropagation()
+      if (sight?.isClear && sight.hasSeenChange()) {
+        sight.takenAt = downAt
+        sight.change()
+      } else event.stopImmediatePropagation()
     }
     control.addEventListener('click', stopBlindTap, true)
   },
