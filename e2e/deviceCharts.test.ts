@@ -19,8 +19,13 @@ const euro = '5601'
 /** What the chart on show says. */
 const panelOf = ({ chart }: Device) =>
   chart.page.evaluate(() => {
-    const [{ k_line_type, stock, adjustment }] = Object(window).webChartPanelArray
-    return { display: k_line_type as number, symbolId: stock.symbolId as string, adjustment: adjustment as number }
+    const [{ k_line_type, stock, adjustment, period }] = Object(window).webChartPanelArray
+    return {
+      display: k_line_type as number,
+      symbolId: stock.symbolId as string,
+      adjustment: adjustment as number,
+      period,
+    }
   })
 
 /** At the second phone. */
@@ -97,17 +102,20 @@ test('a tablet that has taken the chart to another symbol stays there when the p
   await third.chart.page.context().close()
 })
 
-test('a tablet that has shown the phone’s footprint follows to another symbol, and lets go of a deleted chart', async () => {
+test('a tablet that has shown the phone’s footprint follows to another symbol, and lets go of a deleted chart, not of its period', async () => {
   for (const display of [5, 2]) {
     await first.chart.emit('changeKLineStyle', display)
     await expect.poll(() => panelOf(second)).toMatchObject({ display })
   }
   await first.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
-  await expect.poll(() => panelOf(second)).toMatchObject({ symbolId: euro })
+  await first.chart.isLoaded()
+  await first.chart.choosePeriod('M15')
+  await expect.poll(() => panelOf(second)).toMatchObject({ symbolId: euro, period: 'M15' })
   await first.deleteChart((await served())[0].name)
   for (const { chart } of [first, second]) await expect.poll(() => chart.savedCharts()).toEqual([])
   await second.chart.page.waitForTimeout(1500)
   expect(await served()).toEqual([])
+  expect([await second.lines(), await panelOf(second)]).toMatchObject([[], { symbolId: euro, period: 'M15' }])
 })
 
 test('a chart that was deleted while the tablet was closed stays deleted when somebody draws there', async () => {

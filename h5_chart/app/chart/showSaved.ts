@@ -34,7 +34,7 @@ import { omitKeys } from '../storage'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { chartWithLinesOf } from '../stores/savedCharts/beginning'
-import { objectsOf, panelField, symbol, symbolOf } from '../stores/savedCharts/changeTimes'
+import { objectsOf, panelField, symbolOf } from '../stores/savedCharts/changeTimes'
 import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { asRemembered, useVarietyStore } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
@@ -199,7 +199,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Shows what the user who has the page now has made of the symbol. */
   async function openAnew(): Promise<void> {
     const { panelName, shownVersion } = chart
-    const changes = chart.unsavedChanges()
+    const hasChosenPeriod = chart.unsavedChanges().includes(periodField)
     const { name: period } = chart.currentPeriod
     chart.letGoOfChart()
     // An open sheet takes back what it hasn't saved, while its chart is still there.
@@ -212,7 +212,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       (shownVersion && chartWithLinesOf(shownVersion, chart.panelList)) ??
       (chart.fullStatus ? ownChartFor(variety.stock.symbolId, chart.panelList) : undefined)
     if (next) {
-      const isOther = changes.includes(periodField) && next.panelInfo.period !== period
+      const isOther = hasChosenPeriod && next.panelInfo.period !== period
       goOnWith(isOther ? chart.changeChart(next, { panelInfo: { ...next.panelInfo, period } }, [periodField]) : next)
       return
     }
@@ -220,8 +220,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     chart.resetPanelData()
     eventBus.emit('clearIndexData')
     eventBus.emit('createChart')
-    // Who has searched another symbol looks at it in the same period.
-    if (changes.includes(symbol)) chart.setPeriod(period)
+    // Whoever looks at the bars goes on in the same period.
+    chart.setPeriod(period)
   }
 
   /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */
