@@ -39,6 +39,7 @@ const answers: { readonly [Name in keyof HostMessages]?: (payload: HostMessages[
   },
   toLogin: () => pointAt('#person'),
   addAccount: () => pointAt('#person'),
+  authentication: () => say(`No order: ${user()?.nickname} hasn’t shown who he is`),
   createOrder: () => account() ?? pointAt('#person'),
   toSearch: () => pointAt('#symbols'),
   onBack: leaveChart,
