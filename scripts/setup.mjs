@@ -66,7 +66,8 @@ export function installPackages() {
   if (hasPackages()) return
   console.log('Installing packages ...')
   // All that the lock file names, whatever this user or a folder above has set for other projects.
-  const install = 'npm ci --include=dev --include=optional --legacy-peer-deps=false --workspaces=false'
+  const install =
+    'npm ci --include=dev --include=optional --legacy-peer-deps=false --workspaces=false --install-strategy=hoisted'
   // On Windows npm is a script, which only a shell starts.
   const { status } = spawnSync(install, { cwd: root, stdio: 'inherit', shell: true })
   if (status !== 0) process.exit(status ?? 1)
