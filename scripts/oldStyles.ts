@@ -124,6 +124,10 @@ export const oldStyles: Plugin = {
       styles.walkRules(writeBreaks)
       styles.walkRules(writeGap)
       styles.walkRules(writeSides)
+      // The UI kit brings its icons along, and names a stranger's server besides: a Content-Security-Policy reports that.
+      styles.walkDecls('src', (source) => {
+        source.value = source.value.replace(/,\s*url\(\/\/[^)]*\)\s*format\([^)]*\)/, '')
+      })
       return { code: styles.toString(), map: null }
     },
   },
