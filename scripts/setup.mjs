@@ -14,9 +14,11 @@ delete process.env.NODE_ENV
 // With this, Node.js would ask a company's proxy for this machine, too.
 delete process.env.NODE_USE_ENV_PROXY
 
-// A shell's settings for another test system are meant for builds: all else plays on the stand-in.
+// Settings for another test system, in the shell or in `.env.local`, are meant for builds: all else plays on the stand-in.
 if (!process.argv[1].endsWith('build.mjs')) {
   for (const name in process.env) if (name.startsWith('VITE_TEST_')) delete process.env[name]
+  // What stands in the environment counts before all files.
+  process.loadEnvFile(join(root, 'h5_chart/.env'))
 }
 
 /** Runs a command in the project folder and ends this process when it fails, with an advice that helps then. */
