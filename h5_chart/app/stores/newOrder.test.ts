@@ -251,13 +251,19 @@ test('of an order whose answer has only its number, the rest is known from what 
   }
 })
 
-test('an order is on the chart once it is answered, though no push comes', async () => {
-  const placed = order()
-  send.mockResolvedValue(placed)
-  askOpen.mockResolvedValue([placed])
+test('an order is on the chart soon after its answer, though no push comes; with one, no list is loaded', async () => {
+  const [silent, pushed] = [order(), order()]
+  send.mockResolvedValueOnce(silent).mockResolvedValueOnce(pushed)
+  askOpen.mockResolvedValue([silent])
+  place()
+  await wait(1)
+  expect(chart_order_list).toEqual([silent])
   place()
   await wait(0)
-  expect(chart_order_list).toEqual([placed])
+  eventBus.emit('order_socket', pushed)
+  await wait(1)
+  expect(chart_order_list).toEqual([silent, pushed])
+  expect(askOpen).toHaveBeenCalledTimes(1)
 })
 
 test('after an outage a service may have null for an order that stands', async () => {
@@ -293,7 +299,7 @@ test('only the service’s own word is a refusal', async () => {
   for (const _ of [1, 2]) askOpen.mockRejectedValueOnce(status(401)).mockResolvedValueOnce([])
   askOpen.mockResolvedValue([seen])
   const found = place()
-  await wait(12)
+  await wait(13)
   expect(found.is).toBe(seen.orderId)
 
   const placed = order()

@@ -20,6 +20,8 @@ import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldO
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
 const lookInterval = 3000
+/** ms by which an order's push may come later than its answer. */
+const pushTime = 500
 /** ms after the tap in which the order may still leave the phone. */
 const longestWay = 60_000
 /** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
@@ -83,14 +85,11 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const known = [...recent.map(idOf), ...toldOf(accountId)]
   const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
   storeDoubt(doubt)
-  const placed = await settle(doubt, async (signal) => {
+  return settle(doubt, async (signal) => {
     const param = encryptOrderPayload(order)
     const told = await client.post<OrderRecord | null>('/trade/order', { param }, signal)
     return told && complete(told, order, tap)
   })
-  // The line that pushes it onto the chart may have died without a word.
-  getOrderInfo()
-  return placed
 }
 
 /** Orders of which the last page on this phone didn't learn what became. */
@@ -140,10 +139,7 @@ export async function settle(
         return undefined
       })
       if (look) refusals = 0
-      if (look?.found) {
-        getOrderInfo()
-        return look.found
-      }
+      if (look?.found) return look.found
       if (look && (look.isWhole || ++nulls >= nullsForNone)) {
         if (isLast) throw loss ?? noAnswer()
         // Without a network, nothing has left the phone.
@@ -193,5 +189,11 @@ export async function settle(
     if (late && late !== told) report(tellOnce(answer as Promise<OrderRecord>, doubt, true))
   }
   fate.catch((error) => error).then(hearLate)
+  /** The line that pushes it onto the chart may have died without a word. All orders are a lot to load where it hasn't. */
+  async function show(order: OrderRecord): Promise<void> {
+    await pause(pushTime)
+    if (!chart_order_list.some((known) => idOf(known) === idOf(order))) getOrderInfo()
+  }
+  fate.then(show, () => {})
   return fate
 }
