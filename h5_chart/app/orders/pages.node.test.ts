@@ -256,6 +256,7 @@ class Page {
       get chart_order_list() {
         return scene.positions.filter(isOnChart)
       },
+      update_chart_order_list() {},
     }))
     vi.doMock('../tables/orders', () => ({ isMarketOrder: () => true }))
     vi.doMock('../../database', () => ({

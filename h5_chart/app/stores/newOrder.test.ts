@@ -251,18 +251,20 @@ test('of an order whose answer has only its number, the rest is known from what 
   }
 })
 
-test('an order is on the chart soon after its answer, though no push comes; with one, no list is loaded', async () => {
-  const [silent, pushed] = [order(), order()]
+test('an order is on the chart with its answer; only where no push comes, what else may be missing is loaded', async () => {
+  const [silent, pushed, missed] = [order(), order(), order()]
   send.mockResolvedValueOnce(silent).mockResolvedValueOnce(pushed)
-  askOpen.mockResolvedValue([silent])
-  place()
-  await wait(1)
-  expect(chart_order_list).toEqual([silent])
+  askOpen.mockResolvedValue([silent, missed])
   place()
   await wait(0)
-  eventBus.emit('order_socket', pushed)
+  expect(chart_order_list).toEqual([silent])
   await wait(1)
-  expect(chart_order_list).toEqual([silent, pushed])
+  expect(chart_order_list).toEqual([silent, missed])
+  place()
+  await wait(0)
+  eventBus.emit('order_socket', { ...pushed })
+  await wait(1)
+  expect(chart_order_list).toEqual([silent, missed, pushed])
   expect(askOpen).toHaveBeenCalledTimes(1)
 })
 

@@ -4,7 +4,7 @@
  * takes: the trader may go on with another account meanwhile, and come back, or the phone may end the page.
  */
 import { shallowReactive } from 'vue'
-import { chart_order_list } from '../../webchart/engine'
+import { chart_order_list, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { isNumeric } from '../format/numbers'
 import { type ApiError, isCancelled, leavesOpen, noAnswer, unauthorised } from '../net/client'
@@ -189,10 +189,12 @@ export async function settle(
     if (late && late !== told) report(tellOnce(answer as Promise<OrderRecord>, doubt, true))
   }
   fate.catch((error) => error).then(hearLate)
-  /** The line that pushes it onto the chart may have died without a word. All orders are a lot to load where it hasn't. */
+  /** Where its push doesn't come, the line has died without a word, and the chart may lack more. All orders are a lot to load. */
   async function show(order: OrderRecord): Promise<void> {
+    if (!isOnShow() || chart_order_list.some((known) => idOf(known) === idOf(order))) return
+    update_chart_order_list([order])
     await pause(pushTime)
-    if (!chart_order_list.some((known) => idOf(known) === idOf(order))) getOrderInfo()
+    if (chart_order_list.includes(order)) getOrderInfo()
   }
   fate.then(show, () => {})
   return fate
