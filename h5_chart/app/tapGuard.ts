@@ -58,7 +58,7 @@ interface Tap {
 
 /** The one on the screen, while it may be a tap. */
 let finger: Finger | undefined
-/** Those whose click may still come, the newest last: a busy page may hear of the next finger first. */
+/** Those whose click may still come, the newest last: a busy page may hear of the next fingers first. */
 let fingers: Finger[] = []
 /** The last tap that counted. */
 let tap: Tap | undefined
@@ -104,7 +104,7 @@ function comeDown(event: TouchEvent): void {
   const isVoid = isMeantForAnother || isTakenFromShut(controlOf(event.target as Element), place)
   const { parentElement: list } = control
   finger = { place, control, list, time, unheard: isVoid ? event : undefined, isTap: true }
-  fingers = [...fingers, finger].slice(-3)
+  fingers = [...fingers, finger].slice(-10)
   stopVoid(event)
 }
 
