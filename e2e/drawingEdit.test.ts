@@ -50,7 +50,7 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await expect.poll(async () => (await drawings())[0]).toEqual(before)
 
   // Undo has let go of the drawing; the palette of colours is on its way down.
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await hand.tap({ x: 150, y: 410 })
   await bar.getByRole('button', { name: 'Settings' }).tap()
   await page.getByRole('button', { name: 'Save as Template' }).tap()
@@ -58,7 +58,7 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await page.getByText('Saved').waitFor()
   await page.getByRole('checkbox', { name: 'Trendline' }).tap()
   await page.getByRole('button', { name: 'Save', exact: true }).tap()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   const showsTrend = () =>
     page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).showTendency)
   expect(await showsTrend()).toBe(false)
@@ -82,11 +82,11 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await page.getByRole('button', { name: 'Done' }).tap()
   await page.getByText(/already have a template/).waitFor()
   await chart.call('getHasDialog')
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await bar.getByRole('button').first().tap()
   await page.getByText('Save as Template...').tap()
   await page.getByRole('button', { name: 'Done' }).tap()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
 
   await bar.getByRole('button', { name: 'Clone' }).tap()
   await expect.poll(async () => (await drawings()).length).toBe(2)
@@ -310,7 +310,7 @@ test('a swipe back over the bar of a drawing, its menu or its settings stays on 
   await bar.getByRole('button', { name: 'Settings' }).tap()
   await swipeBack('.sheet-body')
   await page.locator('.sheet-head').getByRole('button').first().tap()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await chart.hasBars()
 })
 

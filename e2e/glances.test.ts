@@ -74,7 +74,7 @@ test('the search says what a change of symbol leaves behind: indicators without 
   await listed(phone)
   await hint.waitFor()
   await chart.call('getHasDialog')
-  await chart.page.locator('.sheet').waitFor({ state: 'detached' })
+  await chart.page.locator('.sheet').first().waitFor({ state: 'detached' })
   await phone.draw(250)
   await listed(phone)
   await hint.waitFor({ state: 'detached' })

@@ -405,7 +405,7 @@ test('who has left the order form for another page hears there what became of th
   await setHidden(chart, true)
   await expect.poll(() => told).toEqual([1, 0])
   await setHidden(chart, false)
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   expect(await positions()).toBe(1)
 })
 

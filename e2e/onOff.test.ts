@@ -68,7 +68,7 @@ test.each([{ dark: false }, { dark: true }])('what is on has a mark of its own: 
   await page.getByRole('button', { name: 'Lines' }).tap()
   await page.locator('.side-row .tap').nth(4).tap()
   await page.getByRole('button', { name: 'Close' }).last().tap()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await turnOn('a tool', page.locator('.holder .tap').first())
 
   // A chart may be dark on a light page, and light on a dark one.

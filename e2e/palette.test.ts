@@ -36,7 +36,7 @@ async function chooseTool(group: string, tool: string): Promise<void> {
   await status().getByText(tool).waitFor()
   await sheetIsDown()
 }
-const sheetIsDown = () => chart.page.locator('.sheet').waitFor({ state: 'detached' })
+const sheetIsDown = () => chart.page.locator('.sheet').first().waitFor({ state: 'detached' })
 const trendline = 9
 
 test('a line is drawn with two taps, undone and redone; with "Stay in Drawing Mode" the next one follows at once', async () => {

@@ -59,7 +59,7 @@ test('a replay shows nothing of the future, and leaves the live chart with its l
   await page.getByRole('switch', { name: 'Share Chart' }).tap()
   await expect.poll(async () => (await liveChart()).shareId).toBeTruthy()
   await chart.emit('closePopup')
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   // The save of the second line still waits when the replay begins.
   await drawLine(400)
   await chart.scrollBack(60)
@@ -220,12 +220,12 @@ test('a finger plays a replay: from the menu to its start, an order, a pause, an
   await page.waitForFunction(() => JSON.parse(Object(window).saved ?? '{}').base64?.length > 10_000)
   await isTold
   await page.locator('.sheet-head').getByLabel('Close').tap()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
   await page.locator('.sheet .row', { hasText: 'USD' }).first().waitFor()
   await chart.emit('closePopup')
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
 
   await tool('Exit Replay Mode').tap()
   await expect.poll(liveChart).toEqual(before)
@@ -370,7 +370,7 @@ test('a finger trains on what the service picks, after a look at a test, too, an
   await chart.call('setShareReplayContent', 'Can you do better?')
   await expect.poll(() => page.locator('.card').textContent()).toContain('Can you do better?')
   await chart.emit('closePopup')
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
 
   await fromMenu('Replay History')
   const statistics = page.locator('.sheet canvas')
@@ -423,7 +423,7 @@ test('a replay is saved, and taken up again where it was; what a lost answer cos
   await openArchive()
   expect((await replay()).replayState).toBe(3)
   await page.getByText('Save Now').tap()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   const [[saved]] = await chart.bars()
   const { reviewId } = (await replay()).replayUserSetting
   lose('addReviewArchive')
@@ -526,7 +526,7 @@ test('a training’s result counts every order, however late or lost what the se
   const result = `${profit.toFixed(2)} USD`
   expect(await page.locator('.sheet header strong').textContent()).toContain(result)
   await chart.emit('closePopup')
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await page.locator('.replay-tool').getByLabel('More').tap()
   await page.getByText('Replay History').tap()
   await expect.poll(() => page.locator('.sheet .words').first().textContent()).toContain(result)

@@ -258,7 +258,7 @@ test('on a small phone the palette and the settings of a drawing keep their cont
       expect(await beside(), `${tool} ${lang}`).toBe(0)
     }
     await chart.call('getHasDialog')
-    await page.locator('.sheet').waitFor({ state: 'detached' })
+    await page.locator('.sheet').first().waitFor({ state: 'detached' })
   }
 
   await page.getByRole('button', { name: 'Drawing', exact: true }).tap()

@@ -97,7 +97,7 @@ test('a habit, a switch and a theme change the chart, and undo takes each back; 
   await back()
   await page.locator('.sheet').first().waitFor()
   await back()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
 
   await undo()
   await expect.poll(panel).toMatchObject({ theme: before.theme, background: before.background })
@@ -203,7 +203,7 @@ test('what a sheet changes is on the user’s other phone, and stays when that d
   const [first, second] = await startTwo()
   const { page } = first.chart
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().tap()
-  const isClosed = () => page.locator('.sheet').waitFor({ state: 'detached' })
+  const isClosed = () => page.locator('.sheet').first().waitFor({ state: 'detached' })
   /** Whether the chart has grid lines, the colour of the first line, and how many objects there are. */
   const look = ({ chart }: Device) =>
     chart.page.evaluate(() => {

@@ -113,7 +113,7 @@ test('a mouse on a desk is a finger on the phone, and its wheel two', async () =
 
   await chart.getByLabel('Drawing', { exact: true }).click()
   await chart.getByText('Trendline').click()
-  await chart.locator('.sheet').waitFor({ state: 'detached' })
+  await chart.locator('.sheet').first().waitFor({ state: 'detached' })
   await press([80, 300])
   await chart.getByText('1 /2').waitFor()
   await press([200, 250])

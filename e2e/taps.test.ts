@@ -159,12 +159,12 @@ test('quick taps all count: on a key, also one that changes its meaning, on a wh
 
   // A screen reader closes what has come under a finger.
   await close.tap()
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   hand.put({ x: 200, y: 600 })
   await page.waitForTimeout(100)
   await chart.emit('showSearchStock')
   await close.evaluate((close: HTMLElement) => close.click())
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await hand.lift()
 
   await chart.askScreen('toReplay')
@@ -189,7 +189,7 @@ test('a drag begins where a tap has just closed a sheet, and a finger on a shut 
   const place = await middleOf(close)
   const before = await offset()
   await hand.tap(place)
-  await page.locator('.sheet').waitFor({ state: 'detached' })
+  await page.locator('.sheet').first().waitFor({ state: 'detached' })
   await hand.swipe([place, { x: place.x + 150, y: place.y }], 200, 100)
   expect(await offset()).toBe(before + 150)
 
@@ -226,7 +226,7 @@ test('who stops a list with one tap picks from it with the next, also on a slow 
     await hand.tap(place)
     await page.waitForTimeout(200)
     await hand.tap(place)
-    await page.locator('.sheet').waitFor({ state: 'detached' })
+    await page.locator('.sheet').first().waitFor({ state: 'detached' })
   }
 })
 

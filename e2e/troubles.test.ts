@@ -599,7 +599,7 @@ test('“Move to” opens on the day that was picked, on whatever period and sym
   }
   const done = async () => {
     await page.getByRole('button', { name: 'Done' }).tap()
-    await page.locator('.sheet').waitFor({ state: 'detached' })
+    await page.locator('.sheet').first().waitFor({ state: 'detached' })
     await chart.isLoaded()
   }
   await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), Date.parse('2026-01-13T02:30+08:00'))
