@@ -6,7 +6,6 @@
 import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { QuoteSocket } from '../net/QuoteSocket'
 import { retryDelay } from '../net/retries'
 import { TickSocket } from '../net/TickSocket'
 import { useChartStore } from '../stores/chart'
@@ -84,12 +83,7 @@ export function watchMissedTicks(
       if (isHeldUp) retry = setTimeout(fill)
     },
   )
-  /** The connection for orders may be dead, too. The next one for prices shows it. */
-  function doubtOrders(): void {
-    const { endIfDead } = QuoteSocket
-    eventBus.off('tick_socket_opened', endIfDead).once('tick_socket_opened', endIfDead)
-  }
-  eventBus.on('tick_socket_opened', missed).on('barsMissed', fetchBars).on('tick_socket_missed', doubtOrders)
+  eventBus.on('tick_socket_opened', missed).on('barsMissed', fetchBars)
   // Some hosts load the page before they show it, or at the same moment.
   let hiddenAt = Date.now() - shortestAbsence
   document.addEventListener('visibilitychange', () => {
@@ -100,7 +94,6 @@ export function watchMissedTicks(
     const absence = Date.now() - hiddenAt
     if (absence < shortestAbsence || absence >= longestAbsence) {
       usePriceFeed().doubtPrice(firstLook)
-      doubtOrders()
       TickSocket.connectAnew()
     }
     missed()

@@ -29,6 +29,11 @@ export class QuoteSocket extends PushSocket {
   /** ms by which the answer to a ping may come later than the first price on a new connection. */
   private readonly patience = 2000
 
+  constructor(url: string) {
+    super(url)
+    eventBus.on('tick_socket_opened', () => this.endIfDead())
+  }
+
   /** A number of its own for each connection, 0 while there is none: nothing is pushed then. */
   get connection(): number {
     return this.isOpen ? this.openings : 0
@@ -52,21 +57,6 @@ export class QuoteSocket extends PushSocket {
   static getInstance(token?: string): QuoteSocket {
     QuoteSocket.instance ??= new QuoteSocket(QuoteSocket.getSocketUrl(token))
     return QuoteSocket.instance
-  }
-
-  /**
-   * Where the line has died without a word, the connection looks alive, but brings no order. Called when a new one for prices has
-   * just opened: on a slow line, the first of these takes as long as the answer to a ping.
-   */
-  static endIfDead(): void {
-    const { instance } = QuoteSocket
-    if (!instance) return
-    const heardAt = instance.currentPingTimestamp
-    instance.ping()
-    const end = () => {
-      if (instance.isOpen && instance.currentPingTimestamp === heardAt) instance.reconnect(0)
-    }
-    eventBus.once('tick_socket_heard', () => setTimeout(end, instance.patience))
   }
 
   static getSocketUrl(token?: string): string {
@@ -95,6 +85,19 @@ export class QuoteSocket extends PushSocket {
     eventBus.emit('quote_socket_opened')
     clearInterval(this.pingTimer)
     this.pingTimer = setInterval(() => this.ping(), this.pingInterval)
+  }
+
+  /**
+   * Where the line has died without a word, the connection looks alive, but brings no order. A new one for prices shows it: on a
+   * slow line, its first price takes as long as the answer to a ping.
+   */
+  private endIfDead(): void {
+    const heardAt = this.currentPingTimestamp
+    this.ping()
+    const end = () => {
+      if (this.isOpen && this.currentPingTimestamp === heardAt) this.reconnect(0)
+    }
+    eventBus.once('tick_socket_heard', () => setTimeout(end, this.patience))
   }
 
   private ping(): void {
