@@ -35,11 +35,12 @@ test('the host frames the chart page, hears it as an Android and as an iPhone ho
   await host.locator('#phone.turned').waitFor()
 
   await host.getByText('iPhone', { exact: true }).click()
-  await expect.poll(() => chart.evaluate(() => navigator.userAgent).catch(() => '')).toContain('iPhone')
+  // The page knows it by its handlers: an iPad calls itself a Mac.
+  await expect.poll(() => chart.evaluate(() => Object(window).isIOS).catch(() => false)).toBe(true)
   // The new page fills the phone as the one before it.
   await expect.poll(() => chart.evaluate(() => document.body.className)).toContain('full-h')
-  await chart.evaluate(() => Object(window).webkit.messageHandlers.addAlarm.postMessage('{"from":"iphone"}'))
-  await said.filter({ hasText: 'addAlarm' }).filter({ hasText: 'iphone' }).waitFor()
+  await chart.evaluate(() => Object(window).getHasDialog())
+  await said.filter({ hasText: 'hasDialog' }).waitFor()
 })
 
 test('the host’s levers call the page’s hooks with what they need', async () => {

@@ -55,13 +55,9 @@ function hear(name: string, payload?: string) {
   answer?.(JSON.parse(payload ?? '{}'))
 }
 
-const iPhone =
-  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148'
-
 /** The page's first script calls this, so that the bridge is there before the page looks for it. */
 function enter(page: PageWindow) {
   if (chosen.device === 'iphone') {
-    Object.defineProperty(page.navigator, 'userAgent', { get: () => iPhone })
     const handler = (name: string) => ({ postMessage: (payload?: string) => hear(name, payload) })
     page.webkit = { messageHandlers: new Proxy({}, { get: (_, name) => handler(String(name)) }) }
   } else {
