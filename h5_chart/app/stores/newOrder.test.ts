@@ -189,7 +189,7 @@ test('it fails when neither order nor answer has come in a minute, and the order
   hold()
   askOpen.mockRejectedValue(lost)
   const first = place()
-  await wait(100)
+  await wait(110)
   expect(first.is).toBeUndefined()
   // Nothing else goes out meanwhile.
   const second = place()
@@ -214,6 +214,28 @@ test('it fails when neither order nor answer has come in a minute, and the order
   await wait(20)
   expect(fourth.is).toEqual(expect.any(String))
 })
+
+test.each([
+  [25, 60],
+  [40, 80],
+  [75, 102],
+])(
+  'over a line that is silent for %i s, the phone itself may send the order until %i s after the tap',
+  async (silence, last) => {
+    for (const sent of [[order()], []]) {
+      hold()
+      askOpen.mockRejectedValue(lost)
+      const fate = place()
+      await wait(silence)
+      askOpen.mockResolvedValue([])
+      await wait(last - silence)
+      expect(fate.is).toBeUndefined()
+      askOpen.mockResolvedValue(sent)
+      await wait(7)
+      expect(fate.is).toEqual(sent[0]?.orderId ?? expect.any(String))
+    }
+  },
+)
 
 test.each([
   { answer: {}, open: [], past: { pageDatas: [] }, fails: true },

@@ -24,6 +24,11 @@ const lookInterval = 3000
 const pushTime = 500
 /** ms after the tap in which the order may still leave the phone. */
 const longestWay = 60_000
+/**
+ * ms after the tap. What has left the browser over a silent line, the phone itself sends again, though the page has given it up: at the
+ * latest when the line has been back for as long as it was silent, and never after this.
+ */
+const lastRepeat = 102_500
 /** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
 const nullsForNone = longestWay / lookInterval
 /** ms by which the clocks of the services may differ. */
@@ -110,6 +115,8 @@ export async function settle(
   /** Why there is no answer. */
   let loss: ApiError | undefined
   let isKnown = false
+  // The phone's clock may be set back.
+  const sinceTap = () => Math.abs(Date.now() - doubt.sentAt)
 
   /** Null when the answer is lost, or doesn't tell of an order: one has a number. */
   async function send(): Promise<OrderRecord | null> {
@@ -127,6 +134,8 @@ export async function settle(
 
   async function search(): Promise<OrderRecord> {
     let isLast = false
+    /** ms from the tap to the first word of the service. */
+    let silence = lastRepeat
     let refusals = 0
     let nulls = 0
     await until(isOnShow)
@@ -138,15 +147,21 @@ export async function settle(
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return undefined
       })
-      if (look) refusals = 0
+      if (look) {
+        refusals = 0
+        silence = Math.min(silence, sinceTap())
+      }
       if (look?.found) return look.found
       if (look && (look.isWhole || ++nulls >= nullsForNone)) {
         if (isLast) throw loss ?? noAnswer()
         // Without a network, nothing has left the phone.
-        if (wasOffline && loss) request.abort()
+        if (wasOffline && loss) {
+          request.abort()
+          silence = 0
+        }
       }
       // Once the request is over, one more look decides, when the service has had the time for what did leave.
-      isLast = request.signal.aborted
+      isLast = request.signal.aborted && sinceTap() >= Math.min(2 * silence, lastRepeat)
       await pause(lookInterval)
       await until(isOnShow)
     }
@@ -175,9 +190,8 @@ export async function settle(
     }
   }
 
-  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps,
-  // and its clock may be set back.
-  const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
+  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps.
+  const timer = setInterval(() => sinceTap() >= longestWay && request.abort(), 1000)
   eventBus.on('order_socket', takePush)
   followed.set(doubt.sentAt, { account })
   const fate = tellOnce(hear(), doubt)
