@@ -13,14 +13,17 @@ const hookNames = [
    * its market is open, between which prices it was this year, and whether prices can be adjusted.
    */
   'openChart',
-  /** The page goes out of sight. */
+  /** The trader leaves the chart: it is emptied, and a replay ends. A look at something else needs no call. */
   'exitChart',
   /**
    * {fullType}: 0 small, 1 fills the upright phone, 2 the turned one. The small chart has no button for it, and the page doesn't
    * notice when the phone turns.
    */
   'chartFullScreen',
-  /** {uid, token}, and the account's three, if he has one. Also a new token: the page doesn't tell when the old one has ended. */
+  /**
+   * {uid, token}, and the account's three, if he has one. Also a new token: the page doesn't tell when the old one has ended.
+   * Another account of the same user comes with `changeAccount`.
+   */
   'login',
   'logout',
   /** {acctId, bindId, orvToken} */

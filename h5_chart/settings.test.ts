@@ -14,7 +14,11 @@ test.each([
     ['wss://push.example/quov_push', 'WS://push.example'],
     ['push.example/quov_push', 'https://push.example'],
   ],
-  ['TICK_WS', ['wss://push.example', 'ws://push.example/ticks'], ['push.example', 'wss://push.example/']],
+  [
+    'TICK_WS',
+    ['wss://push.example', 'ws://push.example/ticks'],
+    ['push.example', 'wss://push.example/', 'wss://push.example/tick'],
+  ],
   ['SIGN_DIGEST', ['md5', 'MD5', 'sha1', 'sha256'], ['SHA256', 'sha-1', 'sha512']],
   ['ORDER_KEY', ['k'.repeat(16), 'k'.repeat(24), 'k'.repeat(32), 'ü'.repeat(8)], ['k'.repeat(31), 'ü'.repeat(17)]],
   ['ORDER_IV', ['i'.repeat(16)], ['i'.repeat(15), `${'i'.repeat(16)}\n`]],

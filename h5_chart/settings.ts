@@ -32,8 +32,11 @@ const endings = [
   'CONSOLE_STATE_CODE',
 ] as const
 
-/** Left empty, these follow another setting, or what they are for isn't there. */
+/** Left empty, these follow another setting, or what they are for isn't there. Nothing reads the first three. */
 const mayBeEmpty: readonly string[] = [
+  'TL_UUID',
+  'TL_KEY',
+  'TL_VI',
   'UPLOAD_API',
   'IMAGE_HOST',
   'SHARE_SLOGAN',
@@ -50,7 +53,11 @@ const hasBytes =
 /** Any other value breaks what a trader comes to later, or the whole page. */
 const forms: { readonly [ending in (typeof endings)[number]]?: readonly [string, (value: string) => boolean] } = {
   QUOTE_WS: ['begins with ws:// or wss://', (value) => /^\s*wss?:/i.test(value)],
-  TICK_WS: ['begins with ws:// or wss://, ends without /', (value) => /^\s*wss?:.*[^/]$/i.test(value)],
+  // The page adds "/tick". Twice, that finds no prices: one is asked for every 3 s instead.
+  TICK_WS: [
+    'begins with ws:// or wss://, ends with neither / nor /tick',
+    (value) => /^\s*wss?:(?!.*\/(tick)?$)/i.test(value),
+  ],
   SIGN_DIGEST: ['md5, sha1 or sha256', (value) => ['md5', 'MD5', 'sha1', 'sha256'].includes(value)],
   ORDER_KEY: ['16, 24 or 32 bytes', hasBytes(16, 24, 32)],
   ORDER_IV: ['16 bytes', hasBytes(16)],

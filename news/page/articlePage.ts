@@ -35,7 +35,10 @@ interface ArticleCall extends Look {
   minHeight?: number
 }
 
-/** The host's start call, in its order of arguments. */
+/**
+ * The host's start call, in its order of arguments. With a `width` of 0, the page takes its own. Without `showRisk`, the buttons
+ * are left out, too. `seg1` and `seg2` end the link that a reader shares. Nothing reads `_imgArg`.
+ */
 export function setHtmlText(
   width: number | undefined,
   news: NewsDetail | null,

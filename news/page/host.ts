@@ -2,11 +2,13 @@
 import { PHONE_TYPE, page } from './state'
 
 interface ShareRequest {
+  /** Base64 of the percent-encoded text, as `title` is. */
   brief: string
+  /** The link's path, to which the app adds its web site. */
   hrefText: string
   title: string
   pic: string
-  /** 2 for an analyst's news, else 1. */
+  /** Always 1, also for an opinion. */
   type: 1 | 2
 }
 
@@ -19,6 +21,7 @@ interface HostMessages {
   fontSizeNews: null
   calendarTop: null
   shearDetail: ShareRequest
+  /** `shearUrl` is a picture of the opinion's card: a PNG as a `data:` address. */
   shearAnalyst: ShareRequest & { shearUrl: string }
   /** `type` 1 adds to the collection, 2 takes out of it. */
   collectionNews: { id: string; type: 1 | 2 }
