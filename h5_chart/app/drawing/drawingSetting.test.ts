@@ -22,7 +22,7 @@ import { applyDrawObjectProperty, fadeDrawing } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
 import { type TemplateEntry, useDrawTemplates } from './drawTemplates'
 import { nextStep } from './panels/gann'
-import { takePlanned } from './positionPlan'
+import { switchRisk, takePlanned } from './positionPlan'
 import { cleanPriceText, roundPriceText } from './priceText'
 
 beforeAll(() => {
@@ -213,6 +213,20 @@ test('a risk is read as it is written there', () => {
     return plan.risk
   }
   expect([read(1, '1.125', 2), read(2, '1.500', 2), read(2, '14.330', 3)]).toEqual(['1.13', '1500.00', '14.33'])
+})
+
+test('a risk stays as large as it is, in per cent or as an amount', () => {
+  const plan = Object.assign(createNewDrawingObj(T.LONG_POSITION), { acountSize: 5000, risk: '2.50', riskMode: 1 })
+  // Also the one that is chosen already can be tapped.
+  for (const [mode, risk] of [
+    [1, 2.5],
+    [2, 125],
+    [2, 125],
+    [1, 2.5],
+  ]) {
+    switchRisk(plan, mode, 2)
+    expect([plan.riskMode, Number(plan.risk)]).toEqual([mode, risk])
+  }
 })
 
 test('a field shows what counts, also when what was typed changes nothing', async () => {

@@ -15,6 +15,7 @@ export function cleanAmount(text: string): string {
 const percentMode = 1
 /** The same risk as a share of the account, or as an amount. */
 export function switchRisk(plan: DrawObj, mode: number, decimals: number): void {
+  if (mode === plan.riskMode) return
   const account = Number(plan.acountSize)
   const risk = mode === percentMode ? (Number(plan.risk) * 100) / account : (Number(plan.risk) / 100) * account
   Object.assign(plan, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
