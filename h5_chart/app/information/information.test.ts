@@ -27,10 +27,13 @@ test.each([
 
 test('a contract shows the sections that it has', () => {
   const commissionsConf = [1, 2].map((commissions) => ({ commissions }))
-  const stock = { spread: 2, volumeStep: 1e-7, swapStatus: 1, swapType: 4, commissionsConf }
+  const money = { swapLong: -7.5, swapShort: 2.1, initialMargin: 1000, maintenanceMargin: 500 }
+  const stock = { spread: 2, volumeStep: 1e-7, swapStatus: 1, swapType: 4, commissionsConf, ...money }
   const sections = contractSections(stock, { isReplay: false, depositCurrency: 'EUR' })
   const shown = (label: string) => sections.flatMap(({ rows }) => rows).find((row) => row.label === label)?.value
   expect(['Spread', 'Volume Step', 'Swap Type'].map(shown)).toEqual(['Fixed', '0.0000001', 'EUR'])
+  const costs = ['Swap Long', 'Swap Short', 'Initial Margin', 'Maintenance Margin']
+  expect(costs.map(shown)).toEqual(['-7.5', '2.1', '1000.00', '500.00'])
   expect(sections.find(({ title }) => title === 'Commission')?.rows.map(({ value }) => value[0])).toEqual(['2', '1'])
   const titles = (reader: { isReplay: boolean }) => contractSections({}, reader).map(({ title }) => title)
   expect([titles({ isReplay: false }).length, titles({ isReplay: true }).at(-1)]).toEqual([4, 'Commission'])
@@ -44,7 +47,11 @@ test('the week shows each kind of session that the symbol has', () => {
     ['Trade', '---', '9:30 - 16:00'],
   ])
   expect(others).toEqual([])
-  expect(marginRateRows({ limit: { initBuy: 0 } })[2]).toEqual(['Buy Limit', '0', '--'])
+  const limit = { initBuy: 0, initSell: 1, maintenanceSell: 0.5 }
+  expect(marginRateRows({ limit }).slice(2, 4)).toEqual([
+    ['Buy Limit', '0', '--'],
+    ['Sell Limit', '1', '0.5'],
+  ])
 })
 
 test('the performance tells nothing from zero', () => {

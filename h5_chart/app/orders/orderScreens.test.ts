@@ -1,16 +1,22 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Component, createApp, h, nextTick, ref } from 'vue'
 import { eventBus } from '../eventBus'
+import { ApiError } from '../net/client'
+import { client } from '../net/tradeApi'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
+import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
+import { ReplayMode } from '../tables/replay'
 import '../app.css'
 import createdOrder from './createdOrder.vue'
 import OrderRow from './OrderRow.vue'
 import orderTypeSelect from './orderTypeSelect.vue'
 
+// Tests read what goes out.
+vi.mock('../net/orderCipher', () => ({ encryptOrderPayload: (order: object) => order }))
 setActivePinia(createPinia())
 // It follows the stores from its first moment on.
 const { default: quickTrade } = await import('./quickTrade.vue')
@@ -66,6 +72,46 @@ test('an order that waits for its price needs one, also while none of the market
   expect(submit.disabled).toBe(false)
 })
 
+test('an order goes out at the price of its side, or at its own, with the levels and the words of its form', async () => {
+  useVarietyStore().updateStock(terms)
+  // A refused one leaves the form open.
+  const post = vi.spyOn(client, 'post').mockRejectedValue(new ApiError('1', 'X1', 'Not today.'))
+  onTestFinished(() => post.mockRestore())
+  const orderFrom = async (selector: string) => {
+    const button = document.querySelector<HTMLButtonElement>(selector)!
+    await expect.poll(() => button.disabled || button.ariaDisabled === 'true').toBe(false)
+    button.click()
+    await expect.poll(() => post.mock.calls.length).toBe(1)
+    const [[, body]] = post.mock.calls
+    post.mockClear()
+    return Object(body).param
+  }
+  const own = { symbolId: '7', accountId: '70', ticketAmount: 10 }
+
+  await show(quickTrade)
+  expect(await orderFrom('.sell > button')).toMatchObject({ ...own, orderType: 1, operation: 1, price: '103.9' })
+  expect(await orderFrom('.buy > button')).toMatchObject({ ...own, orderType: 0, operation: 0, price: '104.1' })
+
+  await show(createdOrder, { show: true, isOfReplay: false })
+  for (const [orderType, direction, price, takeProfit, stopLoss] of [
+    [OrderType.buy, 1, 104.1, 110, 90],
+    [OrderType.sell, 2, 103.9, 90, 110],
+    [OrderType.buyLimit, 1, 100, 105, undefined],
+    [OrderType.sellStop, 2, 101, undefined, 106],
+  ] as const) {
+    eventBus.emit('changeTraderType', orderType)
+    await nextTick()
+    const fields = [...document.querySelectorAll<HTMLInputElement>('.sheet input')]
+    const texts = [takeProfit, stopLoss, `as ${orderType}`]
+    if (fields.length > 4) fields[0].value = String(price)
+    for (const [i, text] of texts.entries()) fields.slice(-3)[i].value = String(text ?? '')
+    for (const field of fields) field.dispatchEvent(new Event('input'))
+    const order = await orderFrom('.sheet .submit')
+    expect(order).toMatchObject({ ...own, orderType, direction, price, count: 0.1, comment: `as ${orderType}` })
+    expect([order.takeProfit, order.stopLoss]).toEqual([takeProfit, stopLoss])
+  }
+})
+
 test('the list of order types goes with its form when the account does', async () => {
   const isOpen = ref(true)
   const follow = { 'onUpdate:show': (show: boolean) => (isOpen.value = show) }
@@ -81,7 +127,7 @@ test('the list of order types goes with its form when the account does', async (
   }
 })
 
-test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol and one stay', async () => {
+test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol, account and stay', async () => {
   useVarietyStore().updateStock(terms)
   const lots = () => document.querySelector('input')!
   const type = (text: string) => {
@@ -101,9 +147,23 @@ test('the lots of the bar stay when it goes to the other end of the chart, and a
   type('0.5')
   await show(quickTrade)
   expect(lots().value).toBe('0.5')
-  useVarietyStore().updateStock({ ...quote, ...terms, symbolId: '8' }, { isChange: true })
-  await nextTick()
-  expect(lots().value).toBe('0.1')
+  const symbol = { ...quote, ...terms }
+  for (const change of [
+    () => useVarietyStore().updateStock({ ...symbol, symbolId: '8' }, { isChange: true }),
+    // What was tried on the demo account.
+    () => Object.assign(useMainStore(), { acctId: '71' }),
+    () => {
+      useReplayStore().setReplayMode(ReplayMode.DRILL)
+      useVarietyStore().setReplayStock({ ...symbol, symbolId: '8' })
+    },
+    () => useReplayStore().setReplayMode(ReplayMode.NONE),
+  ]) {
+    type('0.5')
+    await nextTick()
+    change()
+    await nextTick()
+    expect(lots().value, String(change)).toBe('0.1')
+  }
 })
 
 test('a side of the market that dies or comes back holds up that side alone', async () => {

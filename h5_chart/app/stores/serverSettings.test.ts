@@ -83,6 +83,23 @@ test('a setting for all devices that was chosen without a line outlives the next
   expect(shown()).toBe(2)
 })
 
+test.each([{ showDrawTool: 2 }, { kLineTime: 1 }])(
+  '%o, chosen while the settings before are on their way, arrives after them',
+  async (next) => {
+    const choose = (values: object) => useChartStore().modifyChartSetting(values, true)
+    start('7')
+    await pass()
+    post.mockImplementationOnce(async (config) => {
+      choose(next)
+      Object.assign(server[7]!, config)
+    })
+    for (const before of [{ ohlcDisplay: 3 }, { showDrawTool: 1 }]) choose(before)
+    await pass()
+    const all = { ohlcDisplay: 3, showDrawTool: 1, ...next }
+    expect([server[7], useChartStore().setting]).toMatchObject([all, all])
+  },
+)
+
 test.each([
   ['refuses', undefined],
   ['fails at', 500],

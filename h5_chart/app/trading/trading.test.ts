@@ -17,6 +17,7 @@ import { OrderType } from '../tables/orders'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import type { ReplayCurrentPrice } from './records'
 import { tell, tellTheRest } from './review'
+import { replayHistorySummary } from './summary'
 import { replaySpreadPrice } from './valuation'
 
 const { buy, sell } = OrderType
@@ -280,6 +281,8 @@ test('an order that closes in part leaves a new one that began with it', async (
   await expect(useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: lot })).rejects.toThrow('Invalid volume')
   await useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: 0.6 * lot })
   expect(account()).toMatchObject({ balance: 100_979.99, netWorth: 100_979.99, usedMargin: 0 })
+  // All that the account has won, without its deposit.
+  expect(replayHistorySummary(useOrderStore().historyList).profitCount).toBe(979.99)
   await expect(useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: lot })).rejects.toThrow('Invalid order ID')
 })
 

@@ -6,6 +6,8 @@ import { createIndicator } from '../panels/addIndicator'
 import { indexDataMap, panelPointsMap, webChartPanelArray } from '../state/engine'
 import type { KLinePoint } from '../state/records'
 import { addPanel, clearCharts, unquietBars } from '../testing/fixtures'
+import { webChart_IndexOptions } from '../vocabulary/indexOptions'
+import { applyToEnum } from '../vocabulary/priceSource'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
 
@@ -23,7 +25,9 @@ afterAll(clearCharts)
 function seriesOf(type: number, settings: Readonly<Record<string, number>> = {}, data: KLinePoint[] = bars) {
   panelPointsMap.main = data
   const obj = Object.assign(createIndicator(type), { belong: 'main' })
-  for (const option of obj.strandOption.option ?? []) option.value = settings[option.name] ?? option.value
+  const { option: options } = obj.strandOption
+  if (Array.isArray(options)) for (const option of options) option.value = settings[option.name] ?? option.value
+  else Object.assign(obj.strandOption, settings)
   indexModules.find(type)?.calc?.(obj, 0, 1170)
   return indexDataMap[obj.name]
 }
@@ -117,6 +121,15 @@ test.each(cases)('%s', (_name, type, series, expected, count = 500) => {
     const rounding = Number.isInteger(wanted) ? 0.51 : wanted === Number(wanted.toFixed(2)) ? 0.0051 : 1e-6
     expect(Math.abs(value - wanted)).toBeLessThan(rounding)
   })
+})
+
+const withChosenPrice = Object.entries(webChart_IndexOptions).flatMap(([type, settings]) =>
+  JSON.stringify(settings).includes('"applyTo"') ? [[settings.name, Number(type)] as const] : [],
+)
+test.each(withChosenPrice)('%s (%i) is computed from the prices that are chosen under “Apply to”', (_name, type) => {
+  const { _top_left_TextArr: _, ...ofLows } = seriesOf(type, { applyTo: applyToEnum.low })
+  const closedLow = bars.map((bar) => ({ ...bar, c: bar.l }))
+  expect(seriesOf(type, { applyTo: applyToEnum.close }, closedLow)).toMatchObject(ofLows)
 })
 
 /** Closes of 13 (the newest), 14, 11, 12 and 10; each bar reaches 1 up and down. */

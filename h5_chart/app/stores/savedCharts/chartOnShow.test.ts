@@ -93,6 +93,22 @@ test('on a full device the user is told once, and the chart stays as it was last
   expect(savedWidth()).toBe(6)
 })
 
+test('a save keeps the line that has just arrived from another device and isn’t on show yet', () => {
+  changeWidth(3)
+  const chart = useChartStore()
+  chart.saveNow()
+  const [saved] = chart.panelList
+  const [line] = saved.drawList
+  chart.panelList = [nextVersion(saved, { drawList: [line, { ...line, name: 'arrived' }] }, ['arrived'])]
+  changeWidth(4)
+  chart.saveNow()
+  const [{ drawList }] = readStoredCharts()
+  expect(drawList.map(({ name, lineWidth }) => [name, lineWidth])).toEqual([
+    [line.name, 4],
+    ['arrived', 3],
+  ])
+})
+
 test('a save is later than the one before it, whatever the phone’s clock says by then', () => {
   vi.setSystemTime(10_000_000)
   changeWidth(3)

@@ -865,6 +865,22 @@ test('a user’s only chart stays deleted, though a tablet that slept takes the 
   expect([phone.charts, tablet.charts, [...service.charts]]).toEqual([[], [], []])
 })
 
+test('charts stay, and go up again, when the service has lost its data; none is public any more', async () => {
+  const { service, phone, tablet } = startTwo()
+  phone.open('A').draw({ name: 'a' }).share(true)
+  phone.open('B', symbols[1]).draw({ name: 'b' })
+  await pause()
+  const before = lookOf(service.charts.values())
+  service.charts.clear()
+  for (const page of [phone, tablet]) {
+    page.connection++
+    page.reconnect()
+    await pause()
+    for (const charts of [phone.charts, tablet.charts, service.charts.values()]) expect(lookOf(charts)).toEqual(before)
+  }
+  expect([...service.charts.values()].filter(({ share }) => share)).toEqual([])
+})
+
 test('a new chart stays, though another device has asked for the list after the first word of it and before it was there', async () => {
   const service = new Service(chances(1))
   const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]
