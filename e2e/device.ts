@@ -14,7 +14,7 @@ const line = 6
 export const served = async (): Promise<
   {
     name: string
-    panelInfo: { stock: { symbolId: string } }
+    panelInfo: { period: string; stock: { symbolId: string } }
     drawList: { name: string; type: number; symbolId: string }[]
   }[]
 > => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
@@ -47,9 +47,8 @@ export class Device {
     return Device.start({ context, behind })
   }
 
-  /** A guest becomes the user. */
-  async signIn(): Promise<void> {
-    const [{ uid, token, accounts }] = users
+  /** A guest or another user becomes this one. */
+  async signIn({ uid, token, accounts } = users[0]): Promise<void> {
     const [{ id: acctId, bindId, token: orvToken }] = accounts
     await this.chart.call('login', JSON.stringify({ uid, token, acctId, bindId, orvToken }))
   }

@@ -1,6 +1,7 @@
 /** One user with two phones: which charts there are, of which symbols, and whether they are kept on both. */
 import { beforeEach, expect, test } from 'vitest'
 import { guest } from '../standin/testing'
+import { users } from '../standin/users'
 import { gold } from './chartPage'
 import { allHave, Device, served, startTwo } from './device'
 import { setStage, standin } from './stage'
@@ -116,6 +117,29 @@ test('a tablet that has shown the phone’s footprint follows to another symbol,
   await second.chart.page.waitForTimeout(1500)
   expect(await served()).toEqual([])
   expect([await second.lines(), await panelOf(second)]).toMatchObject([[], { symbolId: euro, period: 'M15' }])
+
+  // The one that is begun anew has its own.
+  await first.chart.choosePeriod('M5')
+  await first.chart.isLoaded()
+  await first.draw(300)
+  await expect.poll(second.lines).toEqual(await first.lines())
+  for (const device of [first, second]) expect(await panelOf(device)).toMatchObject({ period: 'M5' })
+})
+
+test('the next user of a phone finds his chart in its own timeframe, whatever the one before has left', async () => {
+  const [, neighbour] = users
+  const third = await Device.start({ visitor: { user: neighbour, account: neighbour.accounts[0] } })
+  for (const leave of [() => third.chart.call('logout'), async () => {}, () => third.draw(400)]) {
+    await third.chart.choosePeriod('M15')
+    await third.chart.isLoaded()
+    await leave()
+    await third.signIn()
+    await expect.poll(third.lines).toEqual(await first.lines())
+    expect(await panelOf(third)).toMatchObject({ period: 'H1' })
+    await third.signIn(neighbour)
+    await expect.poll(third.lines).not.toEqual(await first.lines())
+  }
+  expect((await served()).map(({ panelInfo }) => panelInfo.period)).toEqual(['H1'])
 })
 
 test('a chart that was deleted while the tablet was closed stays deleted when somebody draws there', async () => {

@@ -26,7 +26,8 @@ export interface PageEvents {
   closePopup: [onlyChart?: boolean]
 
   // The chart
-  createChart: []
+  /** In H1, unless the trader goes on in another period. */
+  createChart: [period?: string]
   changeStock: [stock: Partial<Stock> | Partial<ChartStock>]
   reloadChart: []
   /** Bars may be missing from the newest one on. */

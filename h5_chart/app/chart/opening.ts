@@ -35,13 +35,13 @@ export function useOpening(goTo: BarsAnew['goTo']) {
   const chart = useChartStore()
   const { panelData } = chart
 
-  function createPanel(stock: Stock): _PanelParam {
+  function createPanel(stock: Stock, period: string): _PanelParam {
     const saved = chart.fullStatus ? chart.savedChartFor(stock.symbolId) : undefined
     if (saved) return openSaved(saved, stock)
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     panelData.panelName = name
     const cur_utc = chart.curUtc?.value
-    const panel = webChart_CreatePanelParam(name, { period: 'H1', cur_utc, stock: stock as ChartStock })
+    const panel = webChart_CreatePanelParam(name, { period, cur_utc, stock: stock as ChartStock })
     webChart_CreateKLineDrawObj(panel)
     chart.noteOpened()
     return panel
@@ -88,12 +88,12 @@ export function useOpening(goTo: BarsAnew['goTo']) {
   }
 
   /** From the host's "open this symbol" to the first bars. */
-  async function createPanelParam(): Promise<void> {
+  async function createPanelParam(period = 'H1'): Promise<void> {
     if (panelData.panelName) webChart_DeletePanel(panelData.panelName)
     const { kline } = variety.stock
     delete variety.stock.kline
     const stock: Stock = { ...variety.stock }
-    const panel = createPanel(stock)
+    const panel = createPanel(stock, period)
     followPanel(panel)
     drawSeed(panel, stock, kline)
     if (!panelPointsMap[panel.name]?.length) webChart_ShowLoading(panel.name, true, loadType.first)

@@ -219,9 +219,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     eventBus.emit('cancelGetKLineData')
     chart.resetPanelData()
     eventBus.emit('clearIndexData')
-    eventBus.emit('createChart')
     // Whoever looks at the bars goes on in the same period.
-    chart.setPeriod(period)
+    eventBus.emit('createChart', period)
   }
 
   /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */
@@ -230,6 +229,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const older = chart.loadUserCharts()
     if (!main.isLogin && chart.chartsOf !== chartsOf && variety.stock.symbolId) {
       webchart_history_center.cleanAll()
+      // The next user has chosen none of it.
+      chart.noteBack()
       if (chart.hasToGo || chart.currentRecord()?.drawList.length) openAnew()
     }
     // A silent database hasn't told yet that it is the user's by now.
