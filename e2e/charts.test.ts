@@ -261,7 +261,10 @@ test('charts that the local storage has no room for move on, and are there after
   await reload()
 })
 
-/** The indicators and lines on the chart: where each lies, counted from the top, and whether it shows on this symbol. */
+/**
+ * The indicators and lines on the chart: where each lies, counted from the top. Of an indicator also, whose prices scale it; of a
+ * line, whether it shows on this symbol.
+ */
 const layout = () =>
   chart.page.evaluate(() => {
     const { _drawObjArray, isIndexType, webChartPanelArray } = Object(window)
@@ -269,25 +272,21 @@ const layout = () =>
     const placeOf = (name: string) => webChartPanelArray.findIndex((panel: { name: string }) => panel.name === name)
     return _drawObjArray
       .filter((obj: { type: number }) => obj.type === 6 || (isIndexType(obj) && obj.type !== 404))
-      .map(({ type, belong, draw_where, symbolId }: Record<string, string | number>) =>
+      .map(({ type, belong, draw_where, y_control, symbolId }: Record<string, string | number>) =>
         Number(type) === 6
           ? `line ${placeOf(String(belong))} ${symbolId === main.stock.symbolId}`
-          : `${type} ${placeOf(String(draw_where))}`,
+          : `${type} ${placeOf(String(draw_where))} ${placeOf(String(y_control))}`,
       )
       .sort()
   })
-const macd = 307
+const [average, macd] = [208, 307]
 
 test('a template brings indicators and lines to another symbol, in one step that can be undone', async () => {
-  await chart.page.waitForFunction(() => 'index_shock_macd' in window)
-  await chart.page.evaluate((kind) => {
-    const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
-    webChart_NewIndexType(createIndicator(kind), webChartPanelArray[0])
-  }, macd)
+  await chart.addIndicators(average, macd)
   const below = await chart.page.evaluate(() => Object(window).webChartPanelArray[1].y)
   await drawLine(200)
   await drawLine(below + 40)
-  const drawn = ['307 1', 'line 0 true', 'line 1 true']
+  const drawn = ['208 0 0', '307 1 1', 'line 0 true', 'line 1 true']
   expect(await layout()).toEqual(drawn)
 
   const openTemplates = () => openFeature('Templates')
@@ -328,7 +327,7 @@ test('a template brings indicators and lines to another symbol, in one step that
   const barWidth = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].wItem)
   const width = await barWidth()
   await tap('.sheet .entry button', 'Trend')
-  await expect.poll(layout).toEqual(['203 0', '208 0', '307 1'])
+  await expect.poll(layout).toEqual(['203 0 0', '208 0 0', '307 1 1'])
   expect(await barWidth()).toBe(width)
 })
 

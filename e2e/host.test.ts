@@ -28,16 +28,24 @@ test('a user signs in, changes accounts and leaves, and only whole and matching 
   const tell = (hook: string, argument?: object) => chart.call(hook, ...(argument ? [JSON.stringify(argument)] : []))
   const [{ uid, token, accounts }] = users
   const [live, demo] = accounts.map(({ id, bindId, token: orvToken }) => ({ acctId: String(id), bindId, orvToken }))
+  /** The accounts whose orders are on the chart. */
+  const traded = () =>
+    chart.page.evaluate(() => [
+      ...new Set(Object(window).chart_order_list.map(({ accountId }: { accountId: number }) => String(accountId))),
+    ])
 
   await tell('login', { uid, token, ...live })
   await expect.poll(session).toMatchObject({ uid, acctId: live.acctId })
+  await expect.poll(traded).toEqual([live.acctId])
   await tell('changeAccount', { acctId: demo.acctId, bindId: demo.bindId })
   await tell('unbindAccount', { acctId: Number(demo.acctId) })
   expect(await session()).toMatchObject({ acctId: live.acctId })
   await tell('changeAccount', demo)
   await expect.poll(session).toMatchObject({ acctId: demo.acctId })
+  await expect.poll(traded).toEqual([demo.acctId])
   await tell('unbindAccount', { acctId: Number(demo.acctId) })
   expect(await session()).toMatchObject({ uid, acctId: '' })
+  expect(await traded()).toEqual([])
   await tell('logout')
   expect(await session()).toMatchObject({ uid: '' })
   expect(ticksFor, 'prices are the account’s').toEqual([live.acctId, demo.acctId, '', ''])

@@ -63,8 +63,9 @@ test('a symbol begins at its name and price, however it comes, and only another 
   await chart.call('reloadChart')
   await reloaded
   const [{ uid, token }] = users
+  const hasCharts = page.waitForResponse(/getUserSyncInfo/)
   await chart.call('login', JSON.stringify({ uid, token }))
-  await page.waitForResponse(/getUserSyncInfo/)
+  await hasCharts
   expect(await place()).toEqual([300, 'Specification'])
 })
 

@@ -347,7 +347,7 @@ test('the market closes an order at its take profit, and the chart follows', asy
 })
 
 interface Account {
-  userHoldOrderList: { ticket: number; takeProfit: number | null; comment: string }[]
+  userHoldOrderList: { ticket: number; takeProfit: number | null; stopLoss: number | null }[]
   userHistoryOrderList: { ticket: number }[]
 }
 
@@ -374,6 +374,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   const field = (label: string) => page.locator('.sheet .number-input', { hasText: label }).last().locator('input')
   await field('Lots').fill('0,05')
   await field('Take Profit').fill('9000.12')
+  await field('Stop Loss').fill('1')
   await chart.isRead()
   // A finger in a hurry. The result covers the button at once, so nothing may have to load for it.
   await page.route('**/*.js', (route) => route.abort())
@@ -383,7 +384,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   })
   await page.getByText('Execution succeeded').waitFor()
   await page.unroute('**/*.js')
-  expect(await account()).toMatchObject({ userHoldOrderList: [{ ticket: 0.05, takeProfit: 9000.12 }] })
+  expect(await account()).toMatchObject({ userHoldOrderList: [{ ticket: 0.05, takeProfit: 9000.12, stopLoss: 1 }] })
 
   await chart.tapSeen(page.getByRole('button', { name: 'View order' }))
   await page.locator('.order-line').tap()
@@ -393,9 +394,10 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await chart.tapSeen(change)
   await page.getByText('Invalid TP price').waitFor()
   await field('Take Profit').fill('')
+  await field('Stop Loss').fill('2')
   await chart.tapSeen(change)
   await page.getByText('Done', { exact: true }).waitFor()
-  expect((await account()).userHoldOrderList).toMatchObject([{ takeProfit: null }])
+  expect((await account()).userHoldOrderList).toMatchObject([{ takeProfit: null, stopLoss: 2 }])
   await page.locator('.sheet').last().getByLabel('Close', { exact: true }).tap()
 
   await page.locator('.order-foot button').last().tap()

@@ -14,7 +14,12 @@ const movingAverage = 208
 test('a time to move to is marked three times, and bars are loaded for it only when it is out of sight', async () => {
   // On a Saturday, the newest bar is that of Friday's last hour.
   standin.clock.set(Date.UTC(2026, 2, 21, 12))
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+  const timeZone = { name: 'curUtc', value: '-2' }
+  const app = await browser.newContext({
+    ...phone,
+    storageState: { cookies: [], origins: [{ origin: standin.address, localStorage: [timeZone] }] },
+  })
+  const chart = await ChartPage.open(app, standin, { more: { fullType: '1' } })
   const { page } = chart
   await chart.hasBars(500)
   await chart.isLoaded()
@@ -37,29 +42,36 @@ test('a time to move to is marked three times, and bars are loaded for it only w
   const loads: string[] = []
   page.on('request', (request) => request.url().includes('postOrvKline') && loads.push(request.url()))
   const [newest] = await chart.bars()
+  const moveTo = async (clock: number | '') => {
+    await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), clock)
+    await page.getByRole('button', { name: 'More' }).tap()
+    await page.getByText('Move to', { exact: true }).tap()
+    await page.getByRole('button', { name: 'Done' }).tap()
+  }
   for (const [time, isInSight] of [
     [newest[0] - 10 * 3_600_000, true],
     [standin.clock.now(), true],
     [Date.UTC(2025, 5, 14, 12), false],
   ] as const) {
-    await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), time)
-    await page.getByRole('button', { name: 'More' }).tap()
-    await page.getByText('Move to', { exact: true }).tap()
-    await page.getByRole('button', { name: 'Done' }).tap()
+    await moveTo(time)
     expect(await showings()).toBe(3)
     expect(loads.length === 0).toBe(isInSight)
   }
   const [last] = await chart.bars()
   expect(last[0]).toBeLessThan(newest[0])
 
+  // The wheel has the clock of the chart's zone, begins with the last quarter of an hour, and then stays where it was left.
+  const chosen = () => page.evaluate(() => Number(localStorage.kLineJumpTime))
+  await moveTo('')
+  expect(await chosen()).toBe(Date.UTC(2026, 2, 21, 10))
+
   // The bars in sight may be about to go.
   const time = (await chart.middleTime()) - 5 * 3_600_000
-  await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), time)
+  const clock = time - 2 * 3_600_000
   standin.control.delay({ path: 'postOrvKline' })
   await chart.choosePeriod('M1')
-  await page.getByRole('button', { name: 'More' }).tap()
-  await page.getByText('Move to', { exact: true }).tap()
-  await page.getByRole('button', { name: 'Done' }).tap()
+  await moveTo(clock)
+  expect(await chosen()).toBe(clock)
   standin.control.calm()
   await expect.poll(chart.middleTime.bind(chart)).toBe(time)
 })
