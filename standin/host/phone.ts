@@ -65,8 +65,6 @@ function enter(page: PageWindow) {
   }
   if (!isRealTime()) liveInMarketTime(page)
   makeFinger(page)
-  // A phone's browser drags nothing by itself: lists that are sorted do it then.
-  Reflect.deleteProperty(page.HTMLElement.prototype, 'draggable')
   // A page that ends a swipe by itself has the browser go back, though the page around it wouldn't.
   page.document.documentElement.style.overscrollBehavior = 'auto'
 }
