@@ -20,9 +20,11 @@ export interface StartCall {
   langId: number
   /** Hours west of UTC. */
   utc: number
+  /** 1 to 6. */
   fontLevel: number
   /** 1 points, 2 pips. */
   pointPip: number
+  /** 1 is dark. */
   dark: number
   colors: { type: number; up: string; down: string; mainColor: string }
 }
