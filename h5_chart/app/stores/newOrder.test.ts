@@ -216,21 +216,33 @@ test('it fails when neither order nor answer has come in a minute, and the order
 })
 
 test.each([
-  [25, 60],
-  [40, 80],
-  [75, 102],
+  [[25], 60],
+  [[40], 80],
+  [[75], 102],
+  [[25, 4, 21], 100],
+  [[25, 4, 11], 80],
 ])(
-  'over a line that is silent for %i s, the phone itself may send the order until %i s after the tap',
-  async (silence, last) => {
+  'over a line that is silent for %j s (and back, and silent), the phone itself may send the order until %i s after the tap',
+  async (spans, last) => {
     for (const sent of [[order()], []]) {
+      let isSilent = true
+      let orders: OrderRecord[] = []
       hold()
-      askOpen.mockRejectedValue(lost)
+      askOpen.mockImplementation(async () => {
+        for (let second = 0; isSilent; second++) {
+          if (second === 15) throw lost
+          await new Promise((passed) => setTimeout(passed, 1000))
+        }
+        return orders
+      })
       const fate = place()
-      await wait(silence)
-      askOpen.mockResolvedValue([])
-      await wait(last - silence)
+      for (const span of spans) {
+        await wait(span)
+        isSilent = !isSilent
+      }
+      await wait(last - spans.reduce((sum, span) => sum + span))
       expect(fate.is).toBeUndefined()
-      askOpen.mockResolvedValue(sent)
+      orders = sent
       await wait(7)
       expect(fate.is).toEqual(sent[0]?.orderId ?? expect.any(String))
     }

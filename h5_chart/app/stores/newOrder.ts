@@ -134,19 +134,22 @@ export async function settle(
 
   async function search(): Promise<OrderRecord> {
     let isLast = false
-    /** ms from the tap to the first word of the service. */
+    /** ms from the tap until the service could be asked; anew when the line falls silent again. */
     let silence = lastRepeat
     let refusals = 0
     let nulls = 0
     await until(isOnShow)
     while (!isKnown) {
       await hearTold()
+      const askedAt = sinceTap()
       const look = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return undefined
       })
+      // A late answer has waited for the line, too.
+      if (!look || sinceTap() - askedAt > lookInterval) silence = lastRepeat
       if (look) {
         refusals = 0
         silence = Math.min(silence, sinceTap())
