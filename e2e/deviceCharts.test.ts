@@ -129,13 +129,18 @@ test('a tablet that has shown the phone’s footprint follows to another symbol,
 test('the next user of a phone finds his chart in its own timeframe, whatever the one before has left', async () => {
   const [, neighbour] = users
   const third = await Device.start({ visitor: { user: neighbour, account: neighbour.accounts[0] } })
-  for (const leave of [() => third.chart.call('logout'), async () => {}, () => third.draw(400)]) {
+  const chooseAnother = () => {
+    standin.control.delay({ path: 'postOrvKline' })
+    return third.chart.choosePeriod('M5')
+  }
+  for (const leave of [() => third.chart.call('logout'), async () => {}, chooseAnother, () => third.draw(400)]) {
     await third.chart.choosePeriod('M15')
     await third.chart.isLoaded()
     await leave()
     await third.signIn()
     await expect.poll(third.lines).toEqual(await first.lines())
     expect(await panelOf(third)).toMatchObject({ period: 'H1' })
+    standin.control.calm()
     await third.signIn(neighbour)
     await expect.poll(third.lines).not.toEqual(await first.lines())
   }

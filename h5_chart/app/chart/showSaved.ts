@@ -229,9 +229,10 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const older = chart.loadUserCharts()
     if (!main.isLogin && chart.chartsOf !== chartsOf && variety.stock.symbolId) {
       webchart_history_center.cleanAll()
-      // The next user has chosen none of it.
-      chart.noteBack()
-      if (chart.hasToGo || chart.currentRecord()?.drawList.length) openAnew()
+      const left = chart.currentRecord()
+      // The next user has chosen none of it, nor the period whose bars are on their way.
+      chart.noteBack(left)
+      if (chart.hasToGo || left?.drawList.length) openAnew()
     }
     // A silent database hasn't told yet that it is the user's by now.
     if (main.isLogin && !chart.savedChart) chart.shownVersion = undefined

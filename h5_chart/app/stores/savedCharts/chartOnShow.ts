@@ -227,7 +227,7 @@ export function useChartOnShow(
     arrivedChart,
     hasToGo,
     noteOpened,
-    /** The same chart is back on the page. */
+    /** The same chart is back on the page, or another user has it. */
     noteBack: baseline.reset,
     noteSymbol: baseline.keepSymbol,
     currentRecord,
