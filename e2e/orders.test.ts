@@ -347,7 +347,7 @@ test('the market closes an order at its take profit, and the chart follows', asy
 })
 
 interface Account {
-  userHoldOrderList: { ticket: number; takeProfit: number | null; stopLoss: number | null }[]
+  userHoldOrderList: Record<'ticket' | 'takeProfit' | 'stopLoss' | 'comment' | 'realOpenPrice', unknown>[]
   userHistoryOrderList: { ticket: number }[]
 }
 
@@ -375,6 +375,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await field('Lots').fill('0,05')
   await field('Take Profit').fill('9000.12')
   await field('Stop Loss').fill('1')
+  await page.locator('.sheet .comment input').fill('as planned')
   await chart.isRead()
   // A finger in a hurry. The result covers the button at once, so nothing may have to load for it.
   await page.route('**/*.js', (route) => route.abort())
@@ -389,6 +390,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await chart.tapSeen(page.getByRole('button', { name: 'View order' }))
   await page.locator('.order-line').tap()
   await page.getByRole('button', { name: 'Modify Order' }).tap()
+  expect(await field('Stop Loss').inputValue()).toBe('1')
   await field('Take Profit').fill('1')
   const change = page.getByRole('button', { name: 'Edit', exact: true })
   await chart.tapSeen(change)
@@ -397,7 +399,7 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
   await field('Stop Loss').fill('2')
   await chart.tapSeen(change)
   await page.getByText('Done', { exact: true }).waitFor()
-  expect((await account()).userHoldOrderList).toMatchObject([{ takeProfit: null, stopLoss: 2 }])
+  expect((await account()).userHoldOrderList).toMatchObject([{ takeProfit: null, stopLoss: 2, comment: 'as planned' }])
   await page.locator('.sheet').last().getByLabel('Close', { exact: true }).tap()
 
   await page.locator('.order-foot button').last().tap()
@@ -425,7 +427,8 @@ test('in a replay an order opens once it has begun, changes, closes in part, and
     await new Promise(requestAnimationFrame)
     button.click()
   })
-  expect((await account()).userHoldOrderList).toHaveLength(2)
+  const [{ realOpenPrice }, ...others] = (await account()).userHoldOrderList
+  expect(others, 'one more, and not at the price of today').toMatchObject([{ realOpenPrice }])
 
   // The host opens another symbol: the replay ends, and its sheets go with it.
   await page.locator('.trading-btn .order').tap()
