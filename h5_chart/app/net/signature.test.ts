@@ -1,7 +1,5 @@
-import { cbc } from '@noble/ciphers/aes.js'
-import { utf8ToBytes } from '@noble/hashes/utils.js'
 import { expect, test } from 'vitest'
-import { pageSettings } from '../../env'
+import { readOrder } from '../testing/readOrder'
 import { encryptOrderPayload } from './orderCipher'
 import type { RequestSession } from './session'
 import { sessionHeaders } from './signature'
@@ -30,7 +28,5 @@ test('the signature covers what never repeats, and only a signed-in user is name
 
 test('an order can be read by whoever has the key', () => {
   const order = { symbolId: '5625', comment: 'größer → 2' }
-  const bytes = Uint8Array.from(atob(encryptOrderPayload(order)), (character) => character.charCodeAt(0))
-  const cipher = cbc(utf8ToBytes(pageSettings.orderKey), utf8ToBytes(pageSettings.orderIv))
-  expect(JSON.parse(new TextDecoder().decode(cipher.decrypt(bytes)))).toEqual(order)
+  expect(readOrder(encryptOrderPayload(order))).toEqual(order)
 })

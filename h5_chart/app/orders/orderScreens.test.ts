@@ -10,13 +10,12 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
 import { ReplayMode } from '../tables/replay'
+import { readOrder } from '../testing/readOrder'
 import '../app.css'
 import createdOrder from './createdOrder.vue'
 import OrderRow from './OrderRow.vue'
 import orderTypeSelect from './orderTypeSelect.vue'
 
-// Tests read what goes out.
-vi.mock('../net/orderCipher', () => ({ encryptOrderPayload: (order: object) => order }))
 setActivePinia(createPinia())
 // It follows the stores from its first moment on.
 const { default: quickTrade } = await import('./quickTrade.vue')
@@ -84,7 +83,7 @@ test('an order goes out at the price of its side, or at its own, with the levels
     await expect.poll(() => post.mock.calls.length).toBe(1)
     const [[, body]] = post.mock.calls
     post.mockClear()
-    return Object(body).param
+    return readOrder(Object(body).param)
   }
   const own = { symbolId: '7', accountId: '70', ticketAmount: 10 }
 
