@@ -231,7 +231,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       webchart_history_center.cleanAll()
       const left = chart.currentRecord()
       // The next user has chosen none of it, nor the period whose bars are on their way.
-      chart.noteBack(left)
+      if (left) chart.noteLook(left)
       if (chart.hasToGo || left?.drawList.length) openAnew()
     }
     // A silent database hasn't told yet that it is the user's by now.

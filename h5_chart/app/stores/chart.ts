@@ -50,7 +50,7 @@ export const useChartStore = defineStore('chart', () => {
     ...pick(userCharts.exchange, 'chartSync', 'switchSync', 'takeSync', 'takePushed', 'learnCharts', 'bringsSymbol'),
     ...pick(onShow, 'shownVersion', 'savedChart', 'arrivedChart', 'hasToGo', 'isMoving', 'noteMoving'),
     ...pick(onShow, 'noteOpened', 'noteBack', 'noteSymbol', 'currentRecord', 'unsavedChanges', 'keepChange', 'saveNow'),
-    ...pick(onShow, 'letGoOfChart', 'resetPanelData', 'shareChart', 'deleteChart'),
+    ...pick(onShow, 'noteLook', 'letGoOfChart', 'resetPanelData', 'shareChart', 'deleteChart'),
   }
   // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.
   return Object.assign(shared, { currentPeriod: periods.currentPeriod, fullStatus } as const)

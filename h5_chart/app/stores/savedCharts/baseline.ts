@@ -37,10 +37,10 @@ export function useBaseline(panelName: () => string | undefined) {
 
   return {
     lookNow,
-    /** Another chart is on show, or another user has this one. */
-    reset(look?: Look): void {
+    /** Another chart is on show. */
+    reset(): void {
       seen = undefined
-      seen = look ?? lookNow()
+      seen = lookNow()
     },
     /** Whatever is on show, none of it counts as changed. */
     forget(): void {

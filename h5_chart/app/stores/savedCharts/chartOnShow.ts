@@ -227,8 +227,10 @@ export function useChartOnShow(
     arrivedChart,
     hasToGo,
     noteOpened,
-    /** The same chart is back on the page, or another user has it. */
+    /** The same chart is back on the page. */
     noteBack: baseline.reset,
+    /** What looks like this isn't a change of the user's. */
+    noteLook: baseline.keep,
     noteSymbol: baseline.keepSymbol,
     currentRecord,
     unsavedChanges,
