@@ -83,6 +83,19 @@ test('on a slow line, a symbol without a price shows at once that it loads, and 
   expect(await top()).toBe(before)
 })
 
+test('a market says in which state it is, but for one that the page doesn’t know', async () => {
+  chart = await ChartPage.open(browser, standin)
+  const state = chart.page.locator('.variety-state')
+  for (const [id, told] of [
+    ['MARKET_1', 'Market Hours'],
+    ['MARKET_99', '---'],
+    ['MARKET_0', 'Closed'],
+  ]) {
+    await chart.emit('trade_initialize_socket', { id, data: { stockIds: [gold] } })
+    await state.getByText(told).waitFor()
+  }
+})
+
 test('events come page by page, and a failed page comes at the next tap', async () => {
   chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
   const { page } = chart

@@ -23,7 +23,7 @@ import { usePriceFeed } from './stores/priceFeed'
 import { useVarietyStore } from './stores/variety'
 import { mainPanelHeights } from './tables/chartSettings'
 import { LangIndex } from './tables/languages'
-import { MarketStatus, PointState } from './tables/symbols'
+import { MarketStatus, PointState, unknownMarket } from './tables/symbols'
 import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
 
 type Query = ReturnType<typeof getUrlQuery>
@@ -133,6 +133,6 @@ function subscribeMarket(): void {
     if (isShown(symbolId)) variety.updateStock({ tradeStatus: marketStatus })
   })
   eventBus.on('trade_initialize_socket', ({ id, data }) => {
-    if (data.stockIds.some(isShown)) variety.updateStock({ tradeStatus: MarketStatus[id] })
+    if (data.stockIds.some(isShown)) variety.updateStock({ tradeStatus: MarketStatus[id] ?? unknownMarket })
   })
 }

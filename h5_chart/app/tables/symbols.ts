@@ -47,6 +47,9 @@ export const MarketStatus: Readonly<Record<string, number>> = Object.fromEntries
   [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 16, 17, 18, 21].map((code) => [`MARKET_${code}`, code]),
 )
 
+/** Of a status that the page doesn't know. */
+export const unknownMarket = -1
+
 interface MarketStatusRow {
   readonly type: number
   readonly color: string
