@@ -1,6 +1,7 @@
 /** Troubles that meet: what a trader does while the network, or the chart, is in an unusual state. */
-import type { Route } from 'playwright'
+import type { Request, Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
+import type { Stock } from '../h5_chart/app/records'
 import { orderStatus } from '../standin/services/orders'
 import { users } from '../standin/users'
 import { phone } from './browser'
@@ -268,48 +269,73 @@ test('what can be bought has its name on the screen, also without bars, and whil
   await expect.poll(isNamed).toEqual([true, true])
 })
 
-test('whatever asks for bars, they come with the terms of their symbol alone, and are live then', async () => {
+const waysToBars = () => ({
+  period: () => chart.choosePeriod('M5'),
+  adjustment: () => chart.emit('changeAdjustment', 1),
+  jump: () => chart.emit('kLineJump', standin.clock.now() - 86_400_000),
+})
+
+test('whatever asks for bars, those of another symbol come with its terms alone, and are live then', async () => {
   await chart.hasBars(500)
-  const ways = {
-    period: () => chart.choosePeriod('M5'),
-    adjustment: () => chart.emit('changeAdjustment', 1),
-    jump: () => chart.emit('kLineJump', standin.clock.now() - 86_400_000),
-    reconnection: () => standin.control.cut({ socket: 'tick' }),
+  const ways = { ...waysToBars(), reconnection: () => standin.control.cut({ socket: 'tick' }) }
+  standin.control.fail({ path: '/trade/symbol' })
+  await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
+  const retry = chart.page.getByText('Please try again')
+  await retry.waitFor()
+  for (const [way, ask] of Object.entries(ways)) {
+    const answered = chart.page.waitForResponse(/trade\/symbol/)
+    await ask()
+    await answered
+    await chart.page.waitForTimeout(300)
+    expect([await retry.isVisible(), await chart.bars(), await shownSymbol()], way).toEqual([true, [], gold])
   }
-  const terms = /trade\/symbol/
-  const refusals = {
-    'the first symbol': () => chart.openSymbol(gold),
-    'one that has opened without them': async () => {
-      const data = { symbolId: null, symbolCode: null, tradeRight: null, tradeSessions: null }
-      await chart.page.route(terms, (route) => route.fulfill({ json: { code: '0', data } }), { times: 1 })
-      await chart.openSymbol(gold)
-    },
-    'another symbol': () => chart.emit('changeStock', standin.control.stock({ symbolId: yen })),
-  }
-  for (const [which, change] of Object.entries(refusals)) {
-    standin.control.fail({ path: '/trade/symbol' })
-    await change()
-    const retry = chart.page.getByText('Please try again')
-    await retry.waitFor()
-    for (const [way, ask] of Object.entries(ways)) {
-      const answered = chart.page.waitForResponse(terms)
-      await ask()
-      await answered
-      await chart.page.waitForTimeout(300)
-      expect([await retry.isVisible(), await chart.bars(), await shownSymbol()], `${which}, ${way}`).toEqual([
-        true,
-        [],
-        gold,
-      ])
-    }
-    standin.control.calm()
-    await chart.choosePeriod('S5')
-    await chart.hasBars(500)
-    const [[newest]] = await chart.bars()
-    await expect.poll(async () => (await chart.bars())[0][0], { message: which }).toBeGreaterThan(newest + 5000)
-  }
+  standin.control.calm()
+  await chart.choosePeriod('S5')
+  await chart.hasBars(500)
+  await expectLive()
   expect(await shownSymbol()).toBe(yen)
   await chart.expectMarketBars(-1, 5, yen)
+})
+
+/** The newest bar of an S5 chart gives way to later ones. */
+async function expectLive(): Promise<void> {
+  const [[newest]] = await chart.bars()
+  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newest + 5000)
+}
+
+test('a chart that has its symbol gets bars also while the terms fail, keeps them, and can trade once those come', async () => {
+  const { page } = chart
+  const canTrade = async () => (await chart.store<{ stock: Stock }>('variety')).stock.tradeRight !== undefined
+  const failures = {
+    'no answer': { status: 500 },
+    'a refusal': { subCode: '1' },
+    'an unknown symbol': { subCode: 'B221021' },
+  }
+  for (const [failure, trouble] of Object.entries(failures)) {
+    for (const [way, ask] of Object.entries(waysToBars())) {
+      standin.control.fail({ path: '/trade/symbol', ...trouble })
+      await chart.openSymbol(gold)
+      await page.locator('.no-data').waitFor()
+      await ask()
+      await chart.hasBars(500)
+      await page.waitForTimeout(300)
+      expect([(await chart.bars()).length >= 500, await canTrade()], `${failure}, ${way}`).toEqual([true, false])
+    }
+    await chart.choosePeriod('S5')
+    await chart.isLoaded()
+    const pages: unknown[] = []
+    const note = (request: Request) => request.url().includes('postOrvKline') && pages.push(request.postDataJSON().type)
+    page.on('request', note)
+    standin.control.calm()
+    // Lost terms come by themselves, refused ones are asked for with the next page.
+    if ('subCode' in trouble) await chart.choosePeriod('S5')
+    await expect.poll(canTrade).toBe(true)
+    await expectLive()
+    page.off('request', note)
+    const older = pages.filter((type) => type === 0)
+    expect(older, `${failure}: loads nothing over the bars that are there`).toHaveLength('subCode' in trouble ? 1 : 0)
+    await chart.expectMarketBars(-1, 5)
+  }
 })
 
 test('who tries again and signs in meanwhile has the symbol with the terms of the account', async () => {

@@ -27,6 +27,7 @@ import { ApiError, isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { KLineColumns, Period } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
+import { openWithoutTerms } from '../stores/contractTerms'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
@@ -193,22 +194,17 @@ export function useKLineLoader() {
 
   /** Waits for the symbol's terms, and asks for a page. Nothing once another request counts. */
   async function askWithTerms(type: Direction, panel: _PanelParam, signal: AbortSignal, isCurrent: () => boolean) {
-    for (;;) {
-      await variety.giveWithTerms()
-      if (!isCurrent()) return undefined
-      if (webChart_HasLoadFailed(panel.name)) showLoading(panel)
-      // Another device may have brought another period meanwhile.
-      const period = chart.getPeriodByName()
-      const isNewer = type === Direction.newer
-      const upTo = (time: number) => Math.min(time, variety.marketTime())
-      const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
-      const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
-      const request = requestOf(period, panel, type, from, customFrom)
-      const answer = await loadPage(request, period, panel, signal)
-      if (!isCurrent()) return undefined
-      // Those of another account may have failed meanwhile: a page would hide that.
-      if (variety.hasTerms()) return { ...answer, period }
-    }
+    await variety.giveWithTerms()
+    if (!isCurrent()) return undefined
+    if (webChart_HasLoadFailed(panel.name)) showLoading(panel)
+    // Another device may have brought another period meanwhile.
+    const period = chart.getPeriodByName()
+    const isNewer = type === Direction.newer
+    const upTo = (time: number) => Math.min(time, variety.marketTime())
+    const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
+    const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
+    const answer = await loadPage(requestOf(period, panel, type, from, customFrom), period, panel, signal)
+    return isCurrent() ? { ...answer, period } : undefined
   }
 
   async function load(
@@ -227,6 +223,7 @@ export function useKLineLoader() {
       if (precision !== undefined) webChart_PanelChangePrecision(panel.name, precision)
       if (page.bars.length === 0) throw noBars()
       addPage(page.bars, type, panel, period, handle)
+      openWithoutTerms()
       return page.bars
     } catch (error) {
       if (!isCurrent() || isCancelled(error)) return true

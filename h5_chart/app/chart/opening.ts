@@ -107,8 +107,8 @@ export function useOpening(goTo: BarsAnew['goTo']) {
 
     await variety.getVarietyData()
     if (!isOpen()) return
-    // The bars of another period or time, chosen meanwhile, are on their way.
-    if (panelData.loading) return
+    // The bars of another period or time, chosen meanwhile, are on their way, or there without the terms.
+    if (panelData.loading || panelData.initLoaded) return
     // The chart before may have looked at another time of this symbol, as that of a guest who signs in.
     const { spot } = panelData
     const hasSeed = !spot && panelPointsMap[panel.name]?.length > 0

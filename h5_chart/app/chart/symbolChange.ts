@@ -70,8 +70,8 @@ export function useSymbolChange(
       return
     }
     await variety.getSymbolData()
-    // The bars of another period or time, chosen meanwhile, are on their way.
-    if (!panelData.loading) await clearDataLoadNew()
+    // The bars of another period or time, chosen meanwhile, are on their way, or there without the terms.
+    if (!panelData.loading && panelData.dataCount <= 1) await clearDataLoadNew()
   }
 
   return { changeStock, changeAdjustment, reloadSymbolAndBars }

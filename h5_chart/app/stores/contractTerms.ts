@@ -27,7 +27,10 @@ let newest: Terms | undefined
 let bring: ((terms: Stock | undefined) => void) | undefined
 /** The last question has brought nothing yet: whoever needs them asks at once. */
 let hasFailed = false
+/** The service has answered it with a refusal. */
+let refused: Question | undefined
 
+export const haveTermsFailed = (): boolean => hasFailed
 /** Nothing before anybody has asked for them, nor once they have failed. */
 export const newestTerms = (): Terms | undefined => (hasFailed ? undefined : newest)
 
@@ -36,6 +39,7 @@ function nextRequest(): AbortSignal {
   request?.abort()
   request = new AbortController()
   hasFailed = false
+  refused = undefined
   return request.signal
 }
 
@@ -52,6 +56,15 @@ export function askForTerms(question: Question): Terms {
   newest = terms
   askUntilKnown(question, nextRequest())
   return terms
+}
+
+/** A chart has its bars without them: nobody waits any more, and refused ones are asked for once more. */
+export function openWithoutTerms(): void {
+  if (!hasFailed || !request) return
+  bring?.(undefined)
+  bring = undefined
+  if (refused) askUntilKnown(refused, request.signal)
+  refused = undefined
 }
 
 async function askUntilKnown(question: Question, signal: AbortSignal): Promise<void> {
@@ -83,13 +96,12 @@ function hear(question: Question, terms: Stock | undefined): boolean {
   return Boolean(terms)
 }
 
-function hearFailure({ fail }: Question, error: ApiError): boolean {
+function hearFailure(question: Question, error: ApiError): boolean {
   const isRefusal = !leavesOpen(error)
-  // A chart that has opened without terms stays when they are lost once more.
-  const isNews = isRefusal || (bring && !hasFailed)
-  if (isNews) {
-    hasFailed = true
-    fail(error)
-  }
+  // A chart that has opened without terms stays when they fail once more.
+  const isNews = bring && (isRefusal || !hasFailed)
+  hasFailed = true
+  if (isRefusal) refused = question
+  if (isNews) question.fail(error)
   return isRefusal
 }

@@ -36,7 +36,7 @@ import { Adjustment } from '../tables/chartSettings'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
-import { askForTerms, dropTerms, newestTerms, type Terms } from './contractTerms'
+import { askForTerms, dropTerms, haveTermsFailed, newestTerms, type Terms } from './contractTerms'
 import { useMainStore } from './main'
 import { lookedAt } from './panelData'
 import { tellsPrice, usePriceFeed } from './priceFeed'
@@ -147,7 +147,7 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (!isTick || !panelData.panelName) return
       const tick = tickValuesOf(stock)
-      if (panelData.loading && this.hasTerms()) heldTicks.push(tick)
+      if (panelData.loading && (newestTerms() || this.needsNoTerms())) heldTicks.push(tick)
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
@@ -189,15 +189,18 @@ export const useVarietyStore = defineStore('variety', {
       this.giveToChart()
     },
 
-    /** Whether a chart may have bars. The terms of another account may still be on their way. */
-    hasTerms: () => useReplayStore().isReplay || useChartStore().panelData.initLoaded || newestTerms() !== undefined,
+    /** Whether a page of bars needn't wait for terms: once they have failed, a chart that has the symbol goes on without them. */
+    needsNoTerms(): boolean {
+      const hasSymbol = currentPanel()?.stock?.symbolId === this.stock.symbolId
+      return useReplayStore().isReplay || useChartStore().panelData.initLoaded || (haveTermsFailed() && hasSymbol)
+    },
 
     /**
-     * Bars stand only on a chart that has the symbol and its terms: whoever wants the first ones waits here until they come. Terms
-     * that have failed are asked for at once.
+     * Bars stand only on a chart that has the symbol: whoever wants the first ones waits here until it comes with its terms. Those of
+     * another symbol that have failed are asked for at once.
      */
     async giveWithTerms(byUser = true): Promise<void> {
-      if (useReplayStore().isReplay || useChartStore().panelData.initLoaded) return
+      if (this.needsNoTerms()) return
       await (newestTerms() ?? this.getVarietyData())
       if (byUser) this.giveIfNew()
       else this.giveToChart(false)
