@@ -79,8 +79,8 @@ export const usePriceFeed = defineStore('priceFeed', {
         await askUntilAnswered({
           ask: async () => {
             const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
+            if (snapshot && !signal.aborted) add(snapshot)
             if (!tellsPrice(snapshot)) throw noAnswer()
-            if (!signal.aborted) add(snapshot)
           },
           isWanted: () => isNewest() && !signal.aborted,
           // The next question follows soon anyway.

@@ -5,6 +5,7 @@ import { type _PanelParam, panelPointsMap, webChart_addPoints } from '../../webc
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
 import { quotesApi } from '../net/quotesApi'
+import { tradeApi } from '../net/tradeApi'
 import type { SnapshotRecord, Stock } from '../records'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
@@ -184,6 +185,34 @@ test('each quote tells both sides of the market: one without a price is dead unt
     expect(sides(), `a snapshot with ${none}`).toEqual(['103.9', undefined])
   }
   vi.useRealTimers()
+})
+
+test('before the first trade of a day, a snapshot tells all but prices, and the next one counts, though it is no newer', async () => {
+  const ask = vi.spyOn(quotesApi, 'getSnapshotByIds')
+  const none = { close: '0', askPrice: null, bidPrice: null, openPrice: '0', high: '0', low: '0', change: '-103' }
+  const before = { ...variety.stock }
+  const early = { ...quote, ...none, prePrice: '102.5', utc: 2, time: noon / 1000 + 60 } as unknown as SnapshotRecord
+  ask.mockResolvedValueOnce([early]).mockResolvedValueOnce([{ ...early, ...quote, close: '107' }])
+  variety.getSnapshotData()
+  await expect.poll(() => variety.stock.prePrice).toBe('102.5')
+  expect(variety.stock).toEqual({ ...before, prePrice: '102.5', utc: 2 })
+  await expect.poll(() => variety.stock.close, { timeout: 3000 }).toBe('107')
+})
+
+test('another account has fees, limits and rights of its own, though it may not say so, and the same symbol', async () => {
+  const contract = { contractSize: 100, tradeSessions: '{}', digits: 2 }
+  const terms = { minVolume: 0.1, stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
+  variety.takeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
+  const unknown = Object.fromEntries(Object.keys({ ...contract, ...terms, market: null }).map((field) => [field, null]))
+  vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...unknown, tradeRight: 3 })
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+  vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
+  variety.changeAccount(true)
+  await expect.poll(() => variety.stock.tradeRight).toBe(3)
+  expect(variety.stock).toMatchObject(contract)
+  for (const field of ['minVolume', 'stopsLevel', 'swapLong', 'commissionsConf', 'market']) {
+    expect(variety.stock, field).not.toHaveProperty(field)
+  }
 })
 
 test('in a tunnel another symbol has no live price either, until one comes', async () => {

@@ -63,9 +63,15 @@ interface SymbolQuery {
   readonly time?: number
 }
 
-/** A symbol as an undo step or a saved chart remembers it. What it cost, and whether it could be traded, was true then. */
+/** What an account pays for the symbol, and what it may do with it. */
+const accountTerms = [
+  'tradeRight orderRight minVolume maxVolume dispMinVolume dispMaxVolume volumeStep stopsLevel commissionsConf',
+  'swapStatus swapType swapLong swapShort swapCoefficient initialMargin maintenanceMargin market limit stop',
+].flatMap((fields) => fields.split(' '))
+
+/** A symbol as an undo step or a saved chart remembers it. What it cost, and how it could be traded, was true then. */
 export const asRemembered = (stock: Partial<Stock>): Partial<Stock> =>
-  omitKeys(stock, ['askPrice', 'bidPrice', 'tradeRight'])
+  omitKeys(stock, ['askPrice', 'bidPrice', ...accountTerms])
 
 const isInNewestBar = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
 
@@ -74,6 +80,9 @@ export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Te
   const { acctId: accountId } = useMainStore()
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
+
+/** What the market says as it trades. */
+const quoteFields = 'time _time openPrice high low close askPrice bidPrice spreads change changeRate'.split(' ')
 
 /** A price of "0" says that there is none. */
 const priceIn = (price: Stock['close']) => (Number(price) ? price : undefined)
@@ -84,8 +93,8 @@ const sidesIn = ({ askPrice, bidPrice }: Partial<Stock>): Partial<Stock> => ({
   bidPrice: priceIn(bidPrice),
 })
 
-const clear = (record: object) => {
-  for (const key of Object.keys(record)) delete (record as Record<string, unknown>)[key]
+const clear = (record: object, fields = Object.keys(record)) => {
+  for (const key of fields) delete (record as Record<string, unknown>)[key]
 }
 
 export const useVarietyStore = defineStore('variety', {
@@ -277,6 +286,11 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     addSnapshot(tick: Tick, wasCutOff = false): void {
+      if (!tellsPrice(tick)) {
+        // Before the first trade of a day, the market knows how the last one ended, and its time zone.
+        this.updateStock(omitKeys(tick, quoteFields))
+        return
+      }
       const { time = 0 } = tick
       const known = Number(this.stock.time) || 0
       if (time + snapshotStep <= known) return
@@ -294,7 +308,7 @@ export const useVarietyStore = defineStore('variety', {
      */
     changeAccount(isOther: boolean): void {
       if (isOther) {
-        delete this.stock.tradeRight
+        clear(this.stock, accountTerms)
         this.forgetPrices()
       }
       this.subscribeTicks()
