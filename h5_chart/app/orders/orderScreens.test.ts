@@ -6,15 +6,19 @@ import { ApiError } from '../net/client'
 import { client } from '../net/tradeApi'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
+import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
 import { ReplayMode } from '../tables/replay'
 import { readOrder } from '../testing/readOrder'
+import type { ReplayOrder } from '../trading/records'
 import '../app.css'
 import createdOrder from './createdOrder.vue'
 import OrderRow from './OrderRow.vue'
+import orderList from './orderList.vue'
 import orderTypeSelect from './orderTypeSelect.vue'
+import tradeSuccess from './tradeSuccess.vue'
 
 setActivePinia(createPinia())
 // It follows the stores from its first moment on.
@@ -42,7 +46,7 @@ async function show(screen: Component, props: object = {}): Promise<void> {
   await nextTick()
 }
 
-test('an order waits for the terms of its symbol, which bring the lots', async () => {
+test('an order waits for the terms of its symbol, which bring the lots, and a new price changes none of its fields', async () => {
   await show(createdOrder, { show: true, isOfReplay: false })
   const lots = document.querySelector<HTMLInputElement>('.sheet input')!
   const submit = document.querySelector<HTMLButtonElement>('.sheet .submit')!
@@ -52,6 +56,18 @@ test('an order waits for the terms of its symbol, which bring the lots', async (
   await nextTick()
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['0.1', false, false])
   expect(submit.ariaDisabled, 'they are read before they are traded').toBe('true')
+
+  lots.value = '0.5'
+  lots.dispatchEvent(new Event('input'))
+  const addTo = (name: string) => document.querySelector<HTMLButtonElement>(`[aria-label="${name} +"]`)!.click()
+  addTo('Take Profit')
+  await nextTick()
+  useVarietyStore().updateStock({ ...quote, close: '105' }, { isTick: true })
+  await nextTick()
+  addTo('Stop Loss')
+  await nextTick()
+  const fields = [...document.querySelectorAll<HTMLInputElement>('.sheet input')]
+  expect(fields.map(({ value }) => value)).toEqual(['0.5', '104.00', '105.00', ''])
 })
 
 test('an order that waits for its price needs one, also while none of the market is known', async () => {
@@ -109,6 +125,49 @@ test('an order goes out at the price of its side, or at its own, with the levels
     expect(order).toMatchObject({ ...own, orderType, direction, price, count: 0.1, comment: `as ${orderType}` })
     expect([order.takeProfit, order.stopLoss]).toEqual([takeProfit, stopLoss])
   }
+})
+
+test('an order that has opened, and one that is over, tell each figure beside its name, and the account how safe it is', async () => {
+  const figures = () =>
+    Object.fromEntries(
+      [...document.querySelectorAll('.sheet .row, dl > div')].map(({ children: [name, value] }) => [
+        name.textContent,
+        value?.textContent,
+      ]),
+    )
+  const order = {
+    orderId: 10_001,
+    orderType: OrderType.sell,
+    digits: 2,
+    ticket: 0.3,
+    realOpenPrice: 104,
+  } as ReplayOrder
+  Object.assign(order, { takeProfit: 90, stopLoss: 110, currentPrice: 104.1, latestPrice: 103.9 })
+  const levels = { 'Take Profit': '90', 'Stop Loss': '110' }
+  await show(tradeSuccess, { show: true, isOfReplay: false, order })
+  expect(figures()).toMatchObject(levels)
+
+  const replay = useReplayStore()
+  replay.setReplayMode(ReplayMode.DRILL)
+  onTestFinished(() => replay.setReplayMode(ReplayMode.NONE))
+  replay.updateAccountInfo({ netWorth: 100_000, usedMargin: 12_500 })
+  useOrderStore().updateOrderItem({ type: 'hold', data: order })
+  useOrderStore().updateOrderItem({ type: 'history', data: { ...order, realClosePrice: 98.5 } })
+  await show(orderList, { show: true })
+  expect(figures()).toMatchObject({ 'Margin ratio': '800.00 %' })
+  const ways = []
+  for (const tab of document.querySelectorAll<HTMLElement>('.tabs > button')) {
+    tab.click()
+    await nextTick()
+    ways.push([...document.querySelectorAll('.from-to > .num')].map(({ textContent }) => textContent))
+  }
+  expect(ways, 'held, then closed').toEqual([
+    ['104.00', '104.10'],
+    ['104.00', '98.50'],
+  ])
+  document.querySelector<HTMLElement>('.order-line')!.click()
+  await nextTick()
+  expect(figures()).toMatchObject(levels)
 })
 
 test('the list of order types goes with its form when the account does', async () => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { t } from '../locales/translator'
 import { DrawToolType, drawToolLabel } from './drawTools'
 import { IndexType, indicatorMenuGroups } from './indicatorMenu'
-import { splitOrderRights, splitTradeRights } from './orders'
+import { orderTypeLabels, orderTypeOptions, splitOrderRights, splitTradeRights } from './orders'
 import { comparePeriodNames, defaultPeriods, parsePeriodName, periodMillis } from './periods'
 import { symbolDisplayName } from './symbols'
 import { parseTradeSessions } from './tradeSessions'
@@ -35,6 +35,21 @@ test('a session table becomes seven day lists, and tells whether a trading day c
   expect(data.trade.map((sessions) => sessions.length)).toEqual([0, 2, 0, 0, 0, 0, 0])
   expect(data.preMarket).toEqual([])
   expect(parseTradeSessions({ tuesday: day([2200, 2400], [0, 2100]) }).state).toBe(true)
+})
+
+test('each kind of order has its own name on both sides', () => {
+  const names = [1, 2].flatMap((side) =>
+    orderTypeOptions(side).map(({ value, label }) => [value, orderTypeLabels[value], t(label)]),
+  )
+  // The numbers are those of the trading service.
+  expect(names).toEqual([
+    [0, 'Buy', 'Market'],
+    [2, 'Buy Limit', 'Limit'],
+    [4, 'Buy Stop', 'Stop'],
+    [1, 'Sell', 'Market'],
+    [3, 'Sell Limit', 'Limit'],
+    [5, 'Sell Stop', 'Stop'],
+  ])
 })
 
 test('masks, names and offsets', () => {

@@ -1,7 +1,7 @@
 /** The simulated account as the screens and the replay reach it: through the two stores. */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { delete_all_order_list } from '../../webchart/engine'
+import { delete_all_order_list, type KLinePoint } from '../../webchart/engine'
 import { chart_order_review_list } from '../../webchart/state/orderLists'
 import { eventBus } from '../eventBus'
 import { ApiError, noAnswer } from '../net/client'
@@ -18,7 +18,7 @@ import { ReplayMode, ReplayState } from '../tables/replay'
 import type { ReplayCurrentPrice } from './records'
 import { tell, tellTheRest } from './review'
 import { replayHistorySummary } from './summary'
-import { replaySpreadPrice } from './valuation'
+import { pricesOf } from './valuation'
 
 const { buy, sell } = OrderType
 const lot = 100_000
@@ -41,23 +41,8 @@ const forex: Stock = {
 }
 
 /** A bar by its open, high, low and close. A buyer pays two points more. */
-function bar(o: number, h = o, l = o, c = o): ReplayCurrentPrice {
-  const [openBuy, highBuy, lowBuy, buyPrice] = [o, h, l, c].map((price) =>
-    replaySpreadPrice(price, { spreads: 2 }, forex),
-  )
-  const buys = { openBuy, highBuy, lowBuy, buy: buyPrice }
-  return {
-    ...buys,
-    openSell: o,
-    highSell: h,
-    lowSell: l,
-    sell: c,
-    change: 0,
-    changeRate: 0,
-    startTime: 0,
-    endTime: 0,
-  }
-}
+const bar = (o: number, h = o, l = o, c = o): ReplayCurrentPrice =>
+  pricesOf({ o, h, l, c } as KLinePoint, { ...defaultExamAccount, spreads: 2 }, forex)
 
 const posts = {
   opened: vi.spyOn(tradeApi, 'reviewAddorder'),
@@ -101,9 +86,9 @@ const held = () => useOrderStore().holdList
 const closed = () => useOrderStore().historyList.slice(1)
 
 test('a buy begins with the loss of the spread, and the account, the chart and the review have it', async () => {
-  const order = await open()
+  const order = await open(buy, 1, { takeProfit: 1.3, stopLoss: 1 })
   expect(order).toMatchObject({ orderId: 10_001, realOpenPrice: 1.1002, ticket: 1, profit: -20, totalProfit: -20.01 })
-  expect(order.res).toBe('Buy 1 7 at 1.1002 sl: 0.0000 tp: 0.0000 Succeeded (Order #10001)')
+  expect(order.res).toBe('Buy 1 7 at 1.1002 sl: 1.0000 tp: 1.3000 Succeeded (Order #10001)')
   expect(account()).toMatchObject({ usedMargin: 250, position: -20.01, netWorth: 99_979.99, remainMargin: 99_729.99 })
   expect(posts.opened).toHaveBeenCalledWith(
     expect.objectContaining({ orderId: 10_001, reviewId: 5, openPrice: 1.1002, openTime: 60, ticketAmount: lot }),
@@ -205,6 +190,7 @@ test.each([
   ['spans both levels of a buy', buy, { takeProfit: 1.12, stopLoss: 1.09 }, bar(1.1, 1.14, 1.08), 1.12, 'TP'],
   ['spans both levels of a sell', sell, { takeProfit: 1.09, stopLoss: 1.12 }, bar(1.1, 1.14, 1.08), 1.12, 'SL'],
   ['reaches the level of a sell with the spread', sell, { stopLoss: 1.12 }, bar(1.1, 1.1198), 1.12, 'SL'],
+  ['misses a sell by the spread', sell, { takeProfit: 1.09 }, bar(1.1, 1.1, 1.0899), undefined, undefined],
   ['only closes at the level', buy, { takeProfit: 1.12 }, bar(1.1, 1.1199, 1.1, 1.1199), undefined, undefined],
 ])('a bar that %s', async (_, side, levels, price, realClosePrice, comment) => {
   await open(side, 1, levels)
