@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { env, pageSettings } from '../../env'
 import { ClientKind, createClient } from './client'
+import { uploadImage } from './upload'
 
 /** Answers every request with this, or lets it wait. */
 function serve(answer?: { status: number; text: string } | 'fails') {
@@ -69,6 +71,18 @@ test('values go into the address or the body as the services read them', async (
     'POST https://service/d {"lots":0.1}',
     'POST https://service/e ',
   ])
+})
+
+test('a picture goes to the service for pictures and is found at their host, or both at the usual one', async () => {
+  const asked = serve({ status: 200, text: '{"code":"0","data":"/a.png"}' })
+  for (const [uploadApi, imageHost, to, at] of [
+    ['https://upload', 'https://pictures', 'https://upload', 'https://pictures'],
+    ['', '', env.tlApi, env.tlApi],
+  ]) {
+    Object.assign(pageSettings, { uploadApi, imageHost })
+    expect(await uploadImage(new Blob([], { type: 'image/png' }), 1)).toEqual({ url: `${at}/a.png` })
+    expect(asked.pop()?.address).toBe(`POST ${to}/upload/file`)
+  }
 })
 
 test('a header goes without what none may hold, such as the line breaks in a token', async () => {

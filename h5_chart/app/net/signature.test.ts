@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { pageSettings } from '../../env'
+import { settingsOf } from '../../settings'
 import { readOrder } from '../testing/readOrder'
 import { encryptOrderPayload } from './orderCipher'
 import type { RequestSession } from './session'
@@ -18,7 +20,13 @@ const guest: RequestSession = {
 }
 
 test('the signature covers what never repeats, and only a signed-in user is named', () => {
-  const headers = sessionHeaders(guest, 1_700_000_000_000, '12345678')
+  const headersOf = (digest: string) => {
+    Object.assign(pageSettings, { signDigest: settingsOf('prod', { VITE_PROD_SIGN_DIGEST: digest }).signDigest })
+    return sessionHeaders(guest, 1_700_000_000_000, '12345678')
+  }
+  expect(headersOf('sha256').Sign).toBe('2b60d5ea969603ade7f9558b86737e7ddc8efc912bca57a1f31c595d7154352e')
+  expect(headersOf('sha1').Sign).toBe('a40d6e990df022bf738cdcae183459ea1f0a46f6')
+  const headers = headersOf('md5')
   expect(headers.Sign).toBe('2e4b6e3d59b92d4215415467b29a44ea')
   expect(headers).not.toHaveProperty('Uid')
   expect(headers).not.toHaveProperty('Review')

@@ -201,7 +201,7 @@ test('after a look elsewhere, a connection for orders that is dead without a wor
   expect(isNewAfterLook(50, false), 'a server that sent us away').toBe(false)
 })
 
-test('snapshots stand in for ticks until the first frame, ten times at most', async () => {
+test('snapshots stand in for ticks until the first frame, ten times at most, and only the market’s own hours count', async () => {
   const snapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')
   await vi.advanceTimersByTimeAsync(20_000)
@@ -218,8 +218,13 @@ test('snapshots stand in for ticks until the first frame, ten times at most', as
 
   const ticks = vi.fn()
   eventBus.on('quote_tick_socket', ticks)
-  const values = Array.from({ length: 21 }, (_, i) => i)
-  newest().frame(JSON.stringify({ category: 1, data: values.join() }))
-  expect(ticks).toHaveBeenCalledWith(expect.objectContaining({ symbolId: '0', close: '5', time: 20 }))
+  const hours = { before: 5, open: 1, after: 6 }
+  for (const type of Object.values(hours)) {
+    const values = Array.from({ length: 21 }, (_, i) => (i === 16 ? type : i))
+    newest().frame(JSON.stringify({ category: 1, data: values.join() }))
+  }
+  const prices = { prePrice: '1', askPrice: '2', bidPrice: '3', openPrice: '4', close: '5', high: '6', low: '7' }
+  const rest = { spreads: '8', change: '10', changeRate: '11', vol: '14', turnOver: '15', time: 20 }
+  expect(ticks.mock.calls).toEqual([[expect.objectContaining({ symbolId: '0', ...prices, ...rest })]])
   eventBus.off('quote_tick_socket', ticks)
 })

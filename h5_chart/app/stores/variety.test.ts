@@ -227,19 +227,45 @@ test('in a tunnel another symbol has no live price either, until one comes', asy
   vi.useRealTimers()
 })
 
-test('a star that is answered once the next user has the page is none of theirs', async () => {
+test('terms are those of the account', async () => {
+  const ask = vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ symbolId: '7' })
+  for (const acctId of ['', '70', '71']) {
+    useMainStore().acctId = acctId
+    await variety.getSymbolData()
+  }
+  expect(ask.mock.calls.map(([{ accountId }]) => accountId)).toEqual([undefined, '70', '71'])
+})
+
+test('a star stays with the symbol and the user that it was for when its answer is late, and goes out of every group', async () => {
   const main = useMainStore()
   Object.assign(main, { uid: '7', acctId: '70' })
   let answer = () => {}
-  vi.spyOn(quotesApi, 'modifyOptional').mockImplementation(
+  const ask = vi.spyOn(quotesApi, 'modifyOptional').mockImplementation(
     () =>
       new Promise((resolve) => {
         answer = resolve
       }),
   )
-  const change = variety.modifyOptional(variety.stock)
-  main.uid = '8'
-  answer()
-  await change
-  expect(variety.stock.selected).toBeFalsy()
+  /** What the service is asked for, and whether the symbol on the chart has a star once that has answered. */
+  const tapStar = async (meanwhile = () => {}) => {
+    ask.mockClear()
+    const change = variety.modifyOptional(variety.stock)
+    meanwhile()
+    await expect.poll(() => ask).toHaveBeenCalledOnce()
+    answer()
+    await change
+    return [ask.mock.calls[0][0], Boolean(variety.stock.selected)]
+  }
+  const stockArr = [{ groupId: 0, symbolId: '7' }]
+  const add = { optional: 0, stockArr }
+  expect(await tapStar(() => Object.assign(main, { uid: '8' }))).toEqual([add, false])
+  expect(await tapStar(() => variety.updateStock({ symbolId: '8' }, { isChange: true }))).toEqual([add, false])
+  variety.updateStock({ symbolId: '7' }, { isChange: true })
+  expect(await tapStar()).toEqual([add, true])
+
+  const removal = tapStar()
+  const confirm = () => document.querySelector<HTMLElement>('.van-dialog__confirm')
+  await expect.poll(confirm).not.toBe(null)
+  confirm()!.click()
+  expect(await removal).toEqual([{ optional: 1, deleteAll: 1, stockArr }, false])
 })
