@@ -7,6 +7,7 @@ import {
   tradeRightText,
   tradingHours,
 } from './contract'
+import { EventListType, eventTime } from './events'
 import { performanceCells } from './performance'
 
 test('rights are read from their bits', () => {
@@ -28,10 +29,12 @@ test.each([
 test('a contract shows the sections that it has', () => {
   const commissionsConf = [1, 2].map((commissions) => ({ commissions }))
   const money = { swapLong: -7.5, swapShort: 2.1, initialMargin: 1000, maintenanceMargin: 500 }
-  const stock = { spread: 2, volumeStep: 1e-7, swapStatus: 1, swapType: 4, commissionsConf, ...money }
+  const lots = { dispMinVolume: 0.01, dispMaxVolume: 50, volumeStep: 1e-7 }
+  const stock = { spread: 2, swapStatus: 1, swapType: 4, commissionsConf, ...lots, ...money }
   const sections = contractSections(stock, { isReplay: false, depositCurrency: 'EUR' })
   const shown = (label: string) => sections.flatMap(({ rows }) => rows).find((row) => row.label === label)?.value
-  expect(['Spread', 'Volume Step', 'Swap Type'].map(shown)).toEqual(['Fixed', '0.0000001', 'EUR'])
+  expect(['Spread', 'Swap Type'].map(shown)).toEqual(['Fixed', 'EUR'])
+  expect(['Minimal Volume', 'Maximal Volume', 'Volume Step'].map(shown)).toEqual(['0.01', '50', '0.0000001'])
   const costs = ['Swap Long', 'Swap Short', 'Initial Margin', 'Maintenance Margin']
   expect(costs.map(shown)).toEqual(['-7.5', '2.1', '1000.00', '500.00'])
   expect(sections.find(({ title }) => title === 'Commission')?.rows.map(({ value }) => value[0])).toEqual(['2', '1'])
@@ -52,6 +55,16 @@ test('the week shows each kind of session that the symbol has', () => {
     ['Buy Limit', '0', '--'],
     ['Sell Limit', '1', '0.5'],
   ])
+})
+
+test('an event with an hour is told in the chart’s zone, one with a date alone in that of its exchange', () => {
+  const [newYork, tokyo] = [-5, 9]
+  const midnight = Date.UTC(2024, 2, 4, 15)
+  const { CALENDAR, DIVIDEND, SPLIT, REPORT } = EventListType
+  const times = { releasedDate: midnight, exDividendDate: midnight, executionTime: midnight, time: midnight }
+  const shown = (type: number) => eventTime({ ...times, timezone: tokyo }, type, newYork)
+  expect(shown(CALENDAR)).toBe('Mar 04, 2024 10:00:00')
+  expect([DIVIDEND, SPLIT, REPORT].map(shown)).toEqual(Array(3).fill('Mar 05, 2024 (UTC+09:00)'))
 })
 
 test('the performance tells nothing from zero', () => {
