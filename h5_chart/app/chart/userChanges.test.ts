@@ -292,6 +292,24 @@ test('a template replaces the drawings of the symbol on show, and none of anothe
   isApplied()
 })
 
+test('a template stays as it was saved, whatever becomes of the chart that it was made from or laid over', () => {
+  const template = templateOf(panel, 'Mine')
+  const saved = JSON.stringify(template)
+  const changeAll = () => {
+    const find = (type: number) => _drawObjArray.find((obj) => obj.type === type)!
+    drag(find(T.HORIZONTAL_LINE), 20, 40)
+    // What is saved is where the next one begins.
+    edit(find(T.INDEX_TREND_MA), ({ option: [period] }) => Object.assign(period, { value: period.value + 1 }), 'save')
+    // As hosts do.
+    panel._buyPrice_line.lineColor = '#123456'
+  }
+  changeAll()
+  expect(JSON.stringify(template), 'made from it').toBe(saved)
+  applyTemplate(template)
+  changeAll()
+  expect(JSON.stringify(template), 'laid over it').toBe(saved)
+})
+
 test('a host tells that it has changed something by itself', async () => {
   webChartRecordNewOperation()
   await expect.poll(() => save).toHaveBeenCalled()

@@ -1,0 +1,45 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createApp, h, nextTick } from 'vue'
+import { hScroll, longPress } from '../directives'
+import { quotesApi } from '../net/quotesApi'
+import { useChartStore } from '../stores/chart'
+import { useMainStore } from '../stores/main'
+import { defaultPeriods } from '../tables/periods'
+import periodPop from './periodPop.vue'
+
+test.each([
+  ['guest', ''],
+  ['user', '7'],
+])('a period that a %s holds is a favourite at the next start, until he holds it again', async (_who, uid) => {
+  const onServer = defaultPeriods.map((period, id) => ({ ...period, id, selected: false }))
+  vi.spyOn(quotesApi, 'getPeriodList').mockImplementation(async () => structuredClone(onServer))
+  vi.spyOn(quotesApi, 'putUserPeriodSelected').mockImplementation(async ({ periodId, selected }) => {
+    onServer[Number(periodId)].selected = selected === 1
+  })
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    localStorage.clear()
+  })
+  const isFavouriteAtStart = async () => {
+    setActivePinia(createPinia())
+    useMainStore().uid = uid
+    await useChartStore().getPeriodList()
+    return useChartStore().getPeriodByName('M2').selected
+  }
+  const hold = async () => {
+    const app = createApp(() => h(periodPop, { show: true }))
+    app.directive('hScroll', hScroll).directive('longPress', longPress).mount(document.createElement('div'))
+    await nextTick()
+    const buttons = [...document.querySelectorAll('.unit button')]
+    buttons.find(({ textContent }) => textContent?.trim() === 'M2')?.dispatchEvent(new CustomEvent('longPress'))
+    await nextTick()
+    app.unmount()
+    document.body.replaceChildren()
+  }
+  expect(await isFavouriteAtStart()).toBeFalsy()
+  for (const isFavourite of [true, false]) {
+    await hold()
+    expect(await isFavouriteAtStart()).toBe(isFavourite)
+  }
+})
