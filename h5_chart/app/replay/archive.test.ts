@@ -76,7 +76,8 @@ test('a replay is saved under one id, and goes on from there with its account an
     saved.push(JSON.parse(JSON.stringify(given)))
   })
   useOrderStore().updateOrderItem({ type: 'history', data: depositRow(replay.replayUserSetting, bars[0].te) })
-  replay.updateAccountInfo({ balance: 321, reviewId: 5, spreadsId: 7, spreads: 50 })
+  const terms = { spreadsId: 7, spreads: 50, leverage: 200, openPositionRatio: 30 }
+  replay.updateAccountInfo({ balance: 321, reviewId: 5, ...terms })
   replay.duration = 60
   await saveArchive(player)
   await saveArchive(player)
@@ -95,13 +96,16 @@ test('a replay is saved under one id, and goes on from there with its account an
     expect(replay.replayUserSetting).toMatchObject({ spreadsId: 7, spreads: 50 })
     return bars[0]
   })
-  vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(saved[0])
+  reset.mockImplementation(() => Object.assign(player, { training: {} }))
+  vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue({ ...saved[0], id: 7 })
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
   await loadArchive(player, summary)
   expect(reset).toHaveBeenCalledOnce()
   expect(register).toHaveBeenCalledWith(
     expect.objectContaining({
       symbolId: '7',
+      lever: 200,
+      stopOutLevel: 30,
       orderList: [expect.objectContaining({ orderId: '10000', checkFlag: 3 })],
     }),
   )
@@ -109,6 +113,24 @@ test('a replay is saved under one id, and goes on from there with its account an
   expect([replay.replayState, replay.duration]).toEqual([ReplayState.PAUSE, 60])
   expect(load).toHaveBeenCalledWith(bars[0].t)
   expect(useOrderStore().historyList).toHaveLength(1)
+  await saveArchive(player)
+  expect(saved.at(-1)?.id, 'saved again in its own place').toBe(7)
+})
+
+test('a finished replay opens with the account as it was at its end', async () => {
+  const currencies = { profitLossCurrency: 'USD', commissionsCurrency: 'USD' }
+  const attach = { balance: 1234.5, initFund: 1000, spreads: 12, lever: 200, stopOutLevel: 30, ...currencies }
+  vi.spyOn(tradeApi, 'getOrderListByReviewId').mockResolvedValue({ pageDatas: [], attach })
+  replay.replayState = ReplayState.FINISH
+  const times = { startTime: bars[9].te, endTime: bars[0].te }
+  await reopen(player, { stock: { symbolId: '7' }, reviewId: 3, reviewMode: ReplayMode.DRILL, ...times })
+  expect(replay.replayUserSetting).toMatchObject({
+    initAmount: 1000,
+    leverage: 200,
+    openPositionRatio: 30,
+    spreads: 12,
+  })
+  expect(replay.replayUserSetting).toMatchObject({ balance: 1234.5, netWorth: 1234.5, remainMargin: 1234.5 })
 })
 
 test('within the bar of a longer period a replay is saved as it was in the shorter one, whose bars are over', async () => {

@@ -30,4 +30,12 @@ test('after a look at a finished replay the sheet has the trader’s own terms, 
   for (const event of ['input', 'change']) commission.dispatchEvent(new Event(event))
   expect(replay.drillUserSetting).toEqual({ ...before, commissions: 3 })
   expect(replay.replayUserSetting.commissions).toBe(3)
+
+  const spread = [...document.querySelectorAll<HTMLElement>('.sheet [role="combobox"]')][1]
+  spread.click()
+  await nextTick()
+  const options = [...document.querySelectorAll<HTMLElement>('.selector-option')]
+  options.find(({ textContent }) => textContent?.trim() === '10')?.click()
+  expect(replay.drillUserSetting).toMatchObject({ ...before, commissions: 3, spreadsId: 5, spreads: 10 })
+  expect(replay.replayUserSetting.spreads).toBe(10)
 })
