@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { getXValueByIdx } from '../axes/viewport'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules } from '../objects/kinds'
@@ -6,10 +6,16 @@ import { webChart_RedrawPanel } from '../render/panelRedraw'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { set_webchart_stock_detail_msg } from '../state/stockDetail'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
+import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
 import { lotsFor, replayTrade } from './shared/positionPlan'
 import './positions'
+
+afterEach(() => {
+  clearCharts()
+  document.body.replaceChildren()
+})
 
 const prices = { entry: 100, target: 110, stop: 95 }
 const future = { calculation: 3, contractSize: 100, tickPrice: 5, tickSize: 0.01 }
@@ -42,6 +48,43 @@ test.each([
   expect(replayTrade(bars, { newest: 0, oldest: bars.length - 1 }, 100, 110, 95)).toEqual(trade)
 })
 
+/** Each puts 250 of 1000 at stake for twice as much, with 5 lots of 10, and enters at 100 in the bar before the newest. */
+test.each([
+  ['long', 'reaches its target', 111, 500],
+  ['long', 'is stopped', 94, -250],
+  ['long', 'is open above its entry', 103, 150],
+  ['short', 'reaches its target', 89, 500],
+  ['short', 'is stopped', 106, -250],
+  ['short', 'is open above its entry', 103, -150],
+] as const)('a %s plan that %s, at %i, has won %i', (side, _how, c, result) => {
+  const bars = makeBars(20).map((bar, k) => ({ ...bar, l: Math.min(k ? 99 : c, 101), h: Math.max(k ? 101 : c, 99), c }))
+  const panel = addPaintedPanel('main', bars, { stock: { symbolId: 'S' }, period: 'H1' })
+  set_webchart_stock_detail_msg({ S: { symbolId: 'S', contractSize: 10 } }, true)
+  const [type, upper, lower] = side === 'long' ? [T.LONG_POSITION, 110, 95] : [T.SHORT_POSITION, 105, 90]
+  const places = [
+    [1, 100],
+    [0, 100],
+    [1, upper],
+    [1, lower],
+  ] as const
+  // The first paint finds how wide the price axis is.
+  webChart_RedrawPanel(panel)
+  const plan = addPaintedDrawing(panel, type, places, { showStatsMode: true, alwaysShowInfo: true })
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const written = vi.spyOn(ctx, 'fillText')
+  const fills: unknown[] = []
+  for (const way of ['fillRect', 'fill'] as const)
+    vi.spyOn(ctx, way).mockImplementation(() => fills.push(ctx.fillStyle))
+  drawToolModules.find(type)?.draw(ctx, plan, panel)
+  expect(written.mock.calls.map(([text]) => text)).toEqual([
+    '1000 (10.00%) 1500.00',
+    '500 (5.00%) 750.00',
+    `100.00 5.00 ${result.toFixed(2)}`,
+  ])
+  const [target, stop, way] = fills
+  expect(way, 'from its entry to its end').toBe(result > 0 ? target : stop)
+})
+
 describe('on the chart', () => {
   const ctx = document.createElement('canvas').getContext('2d')!
   let panel: _PanelParam
@@ -55,7 +98,6 @@ describe('on the chart', () => {
     position.points = [{ ...anchorAt({ x: getXValueByIdx(30, panel), y: 150 }, panel), ing: 1 }]
     drawToolModules.find(position.type)?.draw(ctx, position, panel)
   })
-  afterEach(clearCharts)
 
   function drag(handle: number, slots: number, down: number): void {
     position.edit_status = handle
