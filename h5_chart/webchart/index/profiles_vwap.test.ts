@@ -9,7 +9,7 @@ import { webChart_registerMsgHandler } from '../state/messages'
 import type { KLinePoint } from '../state/records'
 import { clearCharts, unquietBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
-import { drawHideType, webChart_msgType } from '../vocabulary/enumerations'
+import { drawHideType, specialTimezone, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { index_profiles_vwap } from './profiles_vwap'
 import { calculateStandardDeviation } from './shared/averages'
@@ -19,9 +19,9 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-function chartWith(options: object = {}, period = 'H1', bars: KLinePoint[] = unquietBars(100)) {
+function chartWith(options: object = {}, period = 'H1', bars: KLinePoint[] = unquietBars(100), timezone = 'UTC') {
   const panel = addPaintedPanel('main', bars, { period })
-  panel.trading_session.timezone = 'UTC'
+  Object.assign(panel.trading_session, { timezone, utc: 2 })
   const obj = Object.assign(createIndicator(T.INDEX_PROFILES_VWAP), {
     belong: 'main',
     draw_where: 'main',
@@ -46,13 +46,17 @@ function averageOf(bars: readonly KLinePoint[]): number {
   return total(bars.map((bar, i) => typical(bar) * weights[i])) / total(weights)
 }
 
-test('each day has its own average, with bands by how far that average has strayed', () => {
+/** The newest bar starts at 12:00 UTC. */
+test.each([
+  ['UTC', 13],
+  ['America/New_York', 8],
+  [specialTimezone, 15],
+])('each day of %s has its own average, with bands by how far that average has strayed', (timezone, barsToday) => {
   const quiet = unquietBars(100).map((bar, i) => (i % 5 ? bar : { ...bar, v: 0 }))
-  const { valuesAt, bars } = chartWith({}, 'H1', quiet)
+  const { valuesAt, bars } = chartWith({}, 'H1', quiet, timezone)
   const near = (value: number) => expect.closeTo(value, 2)
-  // The newest bar starts at 12:00.
-  for (const index of [0, 5, 12, 13, 36]) {
-    const end = index <= 12 ? 13 : 37
+  for (const index of [0, 5, barsToday - 1, barsToday, barsToday + 23]) {
+    const end = index < barsToday ? barsToday : barsToday + 24
     const day = bars.slice(index, end)
     const average = averageOf(day)
     const deviation = calculateStandardDeviation(day.map((_, i) => averageOf(day.slice(i))))
