@@ -64,6 +64,13 @@ test('a symbol box shows price, rate and the hours outside the market', () => {
   expect(boxes[0]!.querySelector('.symbol_name')!.textContent).toBe('ABC(A <b> & "C")')
   expect(boxes[3]!.querySelector('.symbol_name')!.textContent).toBe('XYZ')
   expect(boxes[0]!.classList).toContain('stock_boxfxabc')
+  for (const [tickType, label] of [
+    [5, 'Pre'],
+    [6, 'After'],
+  ]) {
+    initMessageData(`FXabc,,,,,3.7,,,,,0.2,0.05,,,,,${tickType}`)
+    expect(boxes[1]!.querySelector('.symbol_infor')!.textContent).toBe(`3.460.00%3.70+5.00%${label}`)
+  }
 })
 
 test('what is broken in a record is left out, and the rest of the article is shown', () => {
