@@ -299,7 +299,11 @@ test('a template stays as it was saved, whatever becomes of the chart that it wa
     const find = (type: number) => _drawObjArray.find((obj) => obj.type === type)!
     drag(find(T.HORIZONTAL_LINE), 20, 40)
     // What is saved is where the next one begins.
-    edit(find(T.INDEX_TREND_MA), ({ option: [period] }) => Object.assign(period, { value: period.value + 1 }), 'save')
+    edit(
+      find(T.INDEX_TREND_MA),
+      ({ option: [period] }) => Object.assign(period, { value: Number(period.value) + 1 }),
+      'save',
+    )
     // As hosts do.
     panel._buyPrice_line.lineColor = '#123456'
   }

@@ -56,8 +56,8 @@ test.each([
   ['short', 'reaches its target', 89, 500],
   ['short', 'is stopped', 106, -250],
   ['short', 'is open above its entry', 103, -150],
-] as const)('a %s plan that %s, at %i, has won %i', (side, _how, c, result) => {
-  const bars = makeBars(20).map((bar, k) => ({ ...bar, l: Math.min(k ? 99 : c, 101), h: Math.max(k ? 101 : c, 99), c }))
+] as const)('a %s plan that %s, at %i, comes to %i', (side, _how, c, result) => {
+  const bars = makeBars(20).map((bar, k) => ({ ...bar, c, l: k ? 99 : Math.min(c, 101), h: k ? 101 : Math.max(c, 99) }))
   const panel = addPaintedPanel('main', bars, { stock: { symbolId: 'S' }, period: 'H1' })
   set_webchart_stock_detail_msg({ S: { symbolId: 'S', contractSize: 10 } }, true)
   const [type, upper, lower] = side === 'long' ? [T.LONG_POSITION, 110, 95] : [T.SHORT_POSITION, 105, 90]
