@@ -192,7 +192,7 @@ test('what a guest has drawn on gold joins the user’s gold at the sign-in, als
   expect((await served()).length).toBe(2)
 })
 
-test('a chart that has lost its symbol opens with the one of its lines, without adjusted prices, and isn’t changed by that', async () => {
+test('a chart that has lost its symbol opens with all that is known of the one of its lines, without adjusted prices, and isn’t changed by that', async () => {
   const phone = await Device.start()
   await phone.draw(250)
   await expect.poll(symbolsOnServer).toEqual([gold])
@@ -219,6 +219,8 @@ test('a chart that has lost its symbol opens with the one of its lines, without 
     return [stock.symbolId, adjustment]
   })
   expect(shown).toEqual([gold, 0])
+  const { exType, price52WeekHigh } = standin.control.stock({ symbolId: gold })
+  expect((await chart.store<{ stock: object }>('variety')).stock).toMatchObject({ exType, price52WeekHigh })
   const { panelList } = await chart.store<{ panelList: (typeof own)[] }>('chart')
   expect(panelList.find(({ name }) => name === 'damaged')?.panelInfo.stock).toBeUndefined()
 })
