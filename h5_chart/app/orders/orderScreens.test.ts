@@ -187,6 +187,7 @@ test('the list of order types goes with its form when the account does', async (
 
 test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol, account and stay', async () => {
   useVarietyStore().updateStock(terms)
+  const { setting, toggleChartFull } = useChartStore()
   const lots = () => document.querySelector('input')!
   const type = (text: string) => {
     lots().value = text
@@ -203,8 +204,19 @@ test('the lots of the bar stay when it goes to the other end of the chart, and a
   await show(quickTrade)
   expect(lots().value).toBe('0.1')
   type('0.5')
+  for (const stay of [() => toggleChartFull(2, false), () => Object.assign(setting, { quickTradePos: 1 })]) {
+    stay()
+    await nextTick()
+  }
   await show(quickTrade)
   expect(lots().value).toBe('0.5')
+  // Only the bar goes; days may pass.
+  for (const quickTradePos of [0, 1]) {
+    Object.assign(setting, { quickTradePos })
+    await nextTick()
+  }
+  await show(quickTrade)
+  expect(lots().value).toBe('0.1')
   const symbol = { ...quote, ...terms }
   for (const change of [
     () => useVarietyStore().updateStock({ ...symbol, symbolId: '8' }, { isChange: true }),

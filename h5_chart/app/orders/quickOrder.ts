@@ -18,14 +18,17 @@ import { unitsOf } from './volumes'
 
 /** Of the next order from the bar. They stay when it goes to the other end of the chart. */
 export const lots = ref('')
-/** What was chosen for one symbol or account, to practise in a replay, or in an earlier full screen must not be traded later. */
+/** What was chosen for one symbol or account, to practise in a replay, or before the bar was hidden must not be traded later. */
 watch(
   [
     () => useVarietyStore().currentStock.minVolume,
     () => useVarietyStore().currentStock.symbolId,
     () => useReplayStore().isReplay,
     () => String(useMainStore().acctId),
-    () => Boolean(useChartStore().fullStatus),
+    () => {
+      const { fullStatus, notSupport, setting } = useChartStore()
+      return Boolean(fullStatus && !notSupport && setting.quickTradePos)
+    },
   ],
   ([least]) => {
     lots.value = String(toPlainNumberText(least))
