@@ -107,7 +107,11 @@ test('a drawing of any number of points ends with the tick; a single point leave
 test('once the host shows the chart small, a thumb scrolls the page and ends no line that was half drawn, and the palette closes', async () => {
   const { page } = chart
   const show = (fullType: number) => chart.call('chartFullScreen', JSON.stringify({ fullType }))
-  await chooseTool('Lines', 'Trendline')
+  const mode = button('Stay in Drawing Mode')
+  await button('Drawing').tap()
+  await mode.tap()
+  await button('Trendline').tap()
+  await sheetIsDown()
   await hand.tap({ x: 80, y: 300 })
   await show(0)
   await status().waitFor({ state: 'detached' })
@@ -123,6 +127,7 @@ test('once the host shows the chart small, a thumb scrolls the page and ends no 
 
   await show(1)
   await button('Drawing').tap()
+  expect(await mode.getAttribute('aria-pressed')).toBe('true')
   await button('Trendline').waitFor()
   await show(0)
   await sheetIsDown()

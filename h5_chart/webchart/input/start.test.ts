@@ -67,14 +67,17 @@ test('full screen fills the page and lays the panels out anew; the way back rest
   expect([...container.classList]).toEqual([])
 })
 
-test('a turned phone leaves the pen in hand, and the small view puts it away with the stroke under way', () => {
-  const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, webChart_GetPanelParamByName('A')!)
+test('a turned phone leaves the pen in hand, and the small view puts it away with the stroke under way, but not the mode', () => {
+  const panel = webChart_GetPanelParamByName('A')!
+  panel.continuousDraw = true
+  const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
   Object.assign(engine, { _curDrawingToolType: T.FREE_LINE_DRAWING, _curDrawingObj: stroke })
   for (const mode of [fullScreenMode.VERTICAL, fullScreenMode.HORIZONTAL]) webChart_ToggleFullScreen(mode)
   expect([engine._curDrawingToolType, engine._curDrawingObj, drawingEnded()]).toEqual([T.FREE_LINE_DRAWING, stroke, []])
   webChart_ToggleFullScreen(fullScreenMode.NONE)
   expect([engine._curDrawingToolType, engine._curDrawingObj]).toEqual([T.CROSSHAIR, null])
   expect(drawingEnded()).toEqual([{ drawObj: stroke, drawOverType: drawOverType.OTHER }])
+  expect(panel.continuousDraw).toBe(true)
 })
 
 test('a cookie is found by its whole name', () => {

@@ -50,13 +50,17 @@ export function leaveTool(): void {
 }
 
 export function webChartCancelCurDrawing(reason: DrawOverType): void {
-  const drawObj = engine._curDrawingObj
   const mainPanel = webChartPanelArray.find((panel) => panel.panel_type === webChartPanelType.main)
   if (mainPanel) {
     mainPanel.continuousDraw = false
-    if (drawObj) webChart_refresh_now(mainPanel)
+    if (engine._curDrawingObj) webChart_refresh_now(mainPanel)
   }
-  webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj, drawOverType: reason })
+  putToolAway(reason)
+}
+
+/** Whether the next tool will stay in hand, too, is as it was. */
+export function putToolAway(reason: DrawOverType): void {
+  webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj: engine._curDrawingObj, drawOverType: reason })
   webChart_SetCurrentToolType()
 }
 

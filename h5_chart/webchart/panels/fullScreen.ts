@@ -9,7 +9,7 @@ import { services } from '../state/services'
 import { drawOverType, type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { sizeDisplayCanvas } from './boxes'
-import { webChartCancelCurDrawing } from './currentTool'
+import { putToolAway } from './currentTool'
 import { webChart_LayoutPanel } from './layout'
 
 /** Lays out and redraws every chart for the container's new size. */
@@ -38,7 +38,7 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   const mainPanel = getwebchartCurrentStockMainPanel()
   webChart_clearCrossLine(mainPanel)
   // In the small view nothing tells of a tool in hand, and a thumb that scrolls the page would draw.
-  if (mode === fullScreenMode.NONE) webChartCancelCurDrawing(drawOverType.OTHER)
+  if (mode === fullScreenMode.NONE) putToolAway(drawOverType.OTHER)
   else letDrawingGo()
   services.hideIntroduce()
   if (mode === fullScreenMode.NONE || !container) return
