@@ -249,6 +249,33 @@ test('the end of an angle line, which stands at its time no more after a zoom, g
   expect(line.points[1].y).toBeCloseTo(y - 20, 0)
 })
 
+test('a level angle line stays level from bar to bar, zoomed, moved and undone, and a tap changes nothing', () => {
+  openChart()
+  const line = place(webChart_ToolType.TREND_ANGLE)
+  webChart_refresh_now(panel)
+  const [start, end] = line.points
+  drag({ ...end }, 0, start.y - end.y)
+  const bars = () => Math.round((line.points[1].x - line.points[0].x) / panel.wItem)
+  const length = bars()
+  const stood = standsAt(line)
+  for (const isZoomedIn of [true, false, false]) {
+    for (let i = 0; i < 5; i++) webChart_ChangePanelRateLevel(panel, isZoomedIn, -1)
+    webChart_refresh_now(panel)
+    expect([line.angle, bars()]).toEqual([0, length])
+    const before = contentOf(line)
+    const grip = findGrip(line)
+    tapAt(grip.x, grip.y)
+    webChart_refresh_now(panel)
+    expect(contentOf(line)).toEqual(before)
+    drag(grip, 3 * panel.wItem, 15)
+    webChart_refresh_now(panel)
+    expect([line.angle, bars(), line.points[1].y]).toEqual([0, length, line.points[0].y])
+    webchart_history_center.cancel('main')
+    webChart_refresh_now(panel)
+    expect(standsAt(line)).toEqual(stood)
+  }
+})
+
 test('every handle of what is selected is taken where it is painted, whatever newer drawing lies there', () => {
   const arc = vi.spyOn(CanvasRenderingContext2D.prototype, 'arc')
   const missed: string[] = []

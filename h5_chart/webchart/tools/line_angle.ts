@@ -25,7 +25,8 @@ const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
   const { points, angle: keptAngle, distance } = drawing
   const isKept = keptAngle !== undefined && distance && !isTurned(drawing)
-  if (isKept) placeEnd(drawing, keptAngle, distance, panel)
+  // A level line ends at its own bar.
+  if (isKept && keptAngle !== 0) placeEnd(drawing, keptAngle, distance, panel)
   if (paintLine(ctx, drawing, panel)) {
     const [p1, p2] = points
     const angle = angleBetween(p1, p2)
