@@ -187,7 +187,14 @@ test('a border that was tapped follows the finger, and leaves each panel readabl
   expect(await heights()).toEqual([main, macd, rsi])
 
   await hand.tap(border)
-  await chart.page.locator('.legend .border.selected').waitFor()
+  const colours = await chart.page.locator('.legend .border.selected').evaluate((selected) => {
+    const ofProduct = (isOwnApp: boolean) => {
+      document.documentElement.classList.toggle('own-app', isOwnApp)
+      return getComputedStyle(selected, '::after').backgroundColor
+    }
+    return [false, true].map(ofProduct)
+  })
+  expect(colours).toEqual(['rgb(31, 37, 51)', 'rgb(63, 172, 50)'])
   await hand.swipe([border, up], 300)
   expect(await heights()).toEqual([main - 60, macd + 60, rsi])
   expect((await place()).y).toBeCloseTo(up.y, 0)
