@@ -22,7 +22,7 @@ import { applyDrawObjectProperty, fadeDrawing } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
 import { type TemplateEntry, useDrawTemplates } from './drawTemplates'
 import { nextStep } from './panels/gann'
-import { switchRisk, takePlanned } from './positionPlan'
+import { cleanAmount, switchRisk, takePlanned } from './positionPlan'
 import { cleanPriceText, roundPriceText } from './priceText'
 
 beforeAll(() => {
@@ -187,6 +187,7 @@ test.each([
     [100.99, 100.99, 101, 99],
   ],
   [T.LONG_POSITION, 'risk', '0', { risk: '0.00' }, [100, 100, 101, 99]],
+  [T.LONG_POSITION, 'risk', cleanAmount('.5'), { risk: '0.50' }, [100, 100, 101, 99]],
   [T.LONG_POSITION, 'acountSize', '1.2.3', { acountSize: 1000 }, [100, 100, 101, 99]],
   // Its comma has become a point.
   [T.LONG_POSITION, 'acountSize', '25.000', { acountSize: 25_000 }, [100, 100, 101, 99]],
@@ -252,8 +253,27 @@ test('a field shows what counts, also when what was typed changes nothing', asyn
   const pasted = ['2,741.50', '2.741,50', '2741,5', '2 741.5']
   for (const text of pasted)
     expect([await type(price, '1'), await type(price, text)], text).toEqual(['1.00', '2741.50'])
-  for (const text of ['2,741', '2741.50 – 2750', '.5']) expect(await type(price, text), text).toBe('2741.50')
+  for (const text of ['2,741', '2741.50 – 2750', '1.234.567', '.'])
+    expect(await type(price, text), text).toBe('2741.50')
   expect(drawing.points.at(-1)?.yPrice).toBe('2741.50')
+  /** Sign by sign, as the field shows it. */
+  const press = async (text: string) => {
+    price.value = ''
+    for (const sign of text) {
+      price.value += sign
+      price.dispatchEvent(new Event('input'))
+      await nextTick()
+    }
+    return type(price, price.value)
+  }
+  for (const [text, figure] of [
+    ['1.2.3', '1.23'],
+    ['12.5.', '12.50'],
+    ['155.829.', '155.83'],
+    ['.65', '0.65'],
+  ])
+    expect([await type(price, text), await press(text)], text).toEqual([figure, figure])
+  expect(await press('1.234.567')).toBe('0.65')
   sheetButton('Visibility').click()
   await nextTick()
   const [, hours] = fields().slice(4)
@@ -274,7 +294,7 @@ test.each([
 })
 
 test('a price field takes one minus in front, digits and one point', () => {
-  expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '5', '07', '0.7'])
+  expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '0.5', '07', '0.7'])
 })
 
 /** Chooses an entry of the template menu for a drawing. */

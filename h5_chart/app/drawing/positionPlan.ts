@@ -9,7 +9,7 @@ export type PlanField = 'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | '
 /** Digits and one point are left of what was typed. */
 export function cleanAmount(text: string): string {
   if (text === '' || /^\d+\.?\d*$/.test(text)) return text
-  return text.replace(/[^\d.]/g, '').replace(/^\D+/, '')
+  return text.replace(/[^\d.]/g, '').replace(/^\.+(?=\d)/, '0.')
 }
 
 const percentMode = 1

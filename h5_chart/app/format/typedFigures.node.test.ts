@@ -43,7 +43,7 @@ test.each([
 test('a field for whole numbers makes no other one of a fraction', () => {
   expect(['14', '14%', '1 000', '1.5', '1,000'].map(wholeFigure)).toEqual(['14', '14', '1000', '', ''])
   const digits = (text: string) => text.replace(/\D/g, '')
-  const kept = ['14', '14a', '', '1.', '1.5', '0.5', '-5', '12-26', '1e5'].filter((text) =>
+  const kept = ['14', '14a', '', '1.', '1.5', '0.5', '-5', '12-26', '1e5', '12.5.', '12.5%'].filter((text) =>
     staysFigure(text, digits(text)),
   )
   expect(kept).toEqual(['14', '14a', '', '1.'])

@@ -43,12 +43,18 @@ export function wholeFigure(text: string): string {
   return /\d[\s.,]+\d/.test(figure) ? '' : figure.replace(/\D/g, '')
 }
 
+/** Without other signs, and with the first of its points alone. */
+function cleanFigure(text: string): number {
+  const [whole, ...decimals] = text.replace(/[^\d.-]/g, '').split('.')
+  return Number(`${whole}.${decimals.join('')}`)
+}
+
 /**
  * Whether a field may clean what was entered: that takes off what is too much, but makes no other figure. Of a pasted "1.5" a field for
- * whole numbers would make 15.
+ * whole numbers would make 15. And what begins like "1.234.567" may be parted into thousands.
  */
 export function staysFigure(text: string, cleaned: string): boolean {
-  if (/\d[^\d.]+\d|\.\d+\./.test(text)) return false
-  const [figure, kept] = [Number(text), Number(cleaned)]
+  if (/\d[^\d.]+\d|^-?[1-9]\d{0,2}\.\d{3}\./.test(text)) return false
+  const [figure, kept] = [cleanFigure(text), Number(cleaned)]
   return Number.isNaN(figure) || (figure * kept >= 0 && Math.abs(kept) <= Math.abs(figure))
 }
