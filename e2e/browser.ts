@@ -1,7 +1,7 @@
 /** The phone that the whole-page tests hold: Chromium at phone size, with touch and a dense screen. */
 import { type BrowserContextOptions, chromium } from 'playwright'
 
-export const launchBrowser = () =>
+export const launchBrowser = (...args: string[]) =>
   chromium.launch({
     executablePath: process.env.CHROMIUM_PATH,
     args: [
@@ -9,6 +9,7 @@ export const launchBrowser = () =>
       '--disable-component-update',
       // A page that is given no addresses would find the services of an open `npm start`.
       '--host-resolver-rules=MAP *:8790 ~NOTFOUND',
+      ...args,
     ],
   })
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { readSettings } from '../standin/settings'
 import { users } from '../standin/users'
-import { phone } from './browser'
+import { launchBrowser, phone } from './browser'
 import { ChartPage, gold } from './chartPage'
 import { browser, setStage, standin } from './stage'
 
@@ -137,6 +137,22 @@ test('the look follows the host, whichever part of it changes', async () => {
   expect(await look()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
   await expect.poll(() => chart.page.evaluate(() => Object(window).webchart_current_lang)).toBe('ar')
   await expect.poll(() => chart.page.locator('.variety-state').innerText()).toMatch(/أثناء التداول .*مارس/)
+})
+
+test('a phone that paints light pages dark leaves the chart as it is', async ({ onTestFinished }) => {
+  const darkening = await launchBrowser('--enable-features=WebContentsForceDark', '--force-dark-mode')
+  onTestFinished(() => darkening.close())
+  const { page } = await ChartPage.open(await darkening.newContext({ ...phone, colorScheme: null }), standin)
+  const shot = (await page.screenshot({ clip: { x: 0, y: 0, width: 1, height: 1 } })).toString('base64')
+  const colour = await page.evaluate(async (data) => {
+    const picture = new Image()
+    picture.src = `data:image/png;base64,${data}`
+    await picture.decode()
+    const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
+    ctx.drawImage(picture, 0, 0)
+    return [...ctx.getImageData(0, 0, 1, 1).data]
+  }, shot)
+  expect(colour).toEqual([255, 255, 255, 255])
 })
 
 test('a trader’s colours outlive what a host tells, opens and starts anew, until it switches between light and dark', async () => {
