@@ -52,5 +52,7 @@ export function updateMiniWindow(touch: PointerPlace, panel: _PanelParam): void 
 export function closeMiniWindow(): void {
   clearTimeout(timer)
   canvas?.parentElement?.remove()
+  // iPhones would count its memory on.
+  if (canvas) canvas.width = 0
   canvas = null
 }

@@ -413,8 +413,9 @@ test('a small window shows what a finger hides, on the other side of the chart, 
   expect(find()?.style).toMatchObject({ left: 'auto', right: `${panel.y_axis.width + 4}px` })
   finger.moveTo(250, 100)
   expect(find()?.style).toMatchObject({ left: '4px', right: 'auto' })
+  const { firstElementChild: canvas } = find()!
   finger.lift()
-  expect(find()).toBeNull()
+  expect([find(), canvas]).toMatchObject([null, { width: 0 }])
 })
 
 test.each([

@@ -163,11 +163,13 @@ test('a cleared chart keeps its objects, without results, and shows the newest b
   expect([_drawObjArray.includes(rsi), rsi.name in indexDataMap, panelPointsMap.A]).toEqual([true, false, []])
 })
 
-test('a deleted chart leaves nothing on the page', () => {
+test('a deleted chart leaves nothing on the page, nor in the memory of its canvases', () => {
   webChart_NewIndexType(createNewDrawingObj(T.INDEX_SHOCK_RSI), main, true, false)
   add(T.SLASH, main.child[0])
   const box = parentBoxInfoMap.A.el
+  const canvases = [...box.querySelectorAll('canvas')]
   webChart_DeletePanel('A')
+  expect(canvases.map(({ width }) => width)).toEqual([0, 0, 0])
   expect([_drawObjArray, webChartPanelArray, Object.keys(parentBoxInfoMap), box.isConnected]).toEqual([
     [],
     [],

@@ -116,6 +116,8 @@ export function webChart_DeleteDrawIndex(
 
 function takeOffPage(panel: _PanelParam): void {
   panel.canvasWrap.remove()
+  // Until an iPhone tidies up, it counts them with those on the page, and beyond some hundred MB it paints nothing more.
+  for (const canvas of [panel.offscreenCanvas, panel.parentBoxCoverCanvas]) if (canvas) canvas.width = 0
   webChartPanelArray.splice(webChartPanelArray.indexOf(panel), 1)
 }
 
