@@ -25,8 +25,7 @@ const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
   const { points, angle: keptAngle, distance } = drawing
   const isKept = keptAngle !== undefined && distance && !isTurned(drawing)
-  // A level line ends at its own bar.
-  if (isKept && keptAngle !== 0) placeEnd(drawing, keptAngle, distance, panel)
+  if (isKept) placeEnd(drawing, keptAngle, distance, panel)
   if (paintLine(ctx, drawing, panel)) {
     const [p1, p2] = points
     const angle = angleBetween(p1, p2)
@@ -42,9 +41,9 @@ function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam):
 const isTurned = ({ status, edit_status, _isDraging }: Drawing<AngleOptions>): boolean =>
   status === webChart_DrawObjStatus.new_one || (_isDraging === true && edit_status !== 'move')
 
-/** Puts the second point where the angle and the length want it. */
+/** Puts the second point where the angle and the length want it. That of a level line stays at its bar. */
 function placeEnd({ points: [p1, p2] }: Drawing, angle: number, distance: number, panel: _PanelParam): void {
-  p2.x = p1.x + distance * Math.cos(toRadians(angle))
+  if (angle !== 0) p2.x = p1.x + distance * Math.cos(toRadians(angle))
   p2.y = p1.y - distance * Math.sin(toRadians(angle))
   p2.yPrice = getValueByY(p2.y, panel)
 }
