@@ -125,10 +125,10 @@ test('an order without answer and push is found, also when another account has h
   await expect.poll(() => told).toEqual([0, 0])
 })
 
-test('an order that never arrived fails after a minute, and no sooner than the orders can be seen', async () => {
+test('an order that never arrived fails once the phone can’t send it any more, and no sooner than the orders can be seen', async () => {
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
   await chart.tapSeen(buy())
-  await pass(50)
+  await pass(95)
   standin.control.fail({ path: '/trade/order/list', status: 503 })
   await pass(50)
   expect([await buy().isEnabled(), told]).toEqual([false, []])

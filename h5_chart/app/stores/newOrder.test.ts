@@ -76,7 +76,7 @@ afterEach(async () => {
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
   askOpen.mockReset().mockResolvedValue([])
   askPast.mockReset().mockResolvedValue([])
-  await wait(70)
+  await wait(110)
   delete_all_order_list()
   vi.useRealTimers()
 })
@@ -121,9 +121,9 @@ test('an order is not taken for another one', async () => {
     order({ ticket: 0.11 }),
   ])
   const market = place()
-  await wait(50)
+  await wait(100)
   expect(market.is).toBeUndefined()
-  await wait(20)
+  await wait(10)
   expect(market.is).toBe('No answer')
 
   // One that waits for its price may have met it at once.
@@ -185,69 +185,48 @@ test('what was found may be another order: the request still ends after its minu
   expect([signal?.aborted, told.length]).toEqual([true, 2])
 })
 
-test('it fails when neither order nor answer has come in a minute, and the orders can be seen', async () => {
+test.each([
+  // Another network came for the silent one.
+  { silent: 25, clock: 0, last: 102 },
+  { silent: 75, clock: 0, last: 102 },
+  // The phone sleeps for two minutes, or its clock is set back.
+  { silent: 40, clock: 120, last: 102 },
+  { silent: 40, clock: -3600, last: 102 },
+  // What has waited for the line comes with the first question.
+  { silent: 110, clock: 0, last: 112 },
+])('an order without an answer may still come: $silent s of silence, $clock s on the clock', async (story) => {
+  const { silent, clock, last } = story
+  for (const sent of [[order()], []]) {
+    hold()
+    askOpen.mockRejectedValue(lost)
+    const fate = place()
+    await wait(silent)
+    vi.setSystemTime(Date.now() + clock * 1000)
+    askOpen.mockResolvedValue([])
+    await wait(last - silent)
+    expect(fate.is).toBeUndefined()
+    askOpen.mockResolvedValue(sent)
+    await wait(6)
+    expect(fate.is).toEqual(sent[0]?.orderId ?? expect.any(String))
+  }
+})
+
+test('no other order goes out meanwhile, and who was offline at the tap hears at once', async () => {
   hold()
-  askOpen.mockRejectedValue(lost)
   const first = place()
-  await wait(110)
-  expect(first.is).toBeUndefined()
-  // Nothing else goes out meanwhile.
+  await wait(100)
   const second = place()
   await wait(0)
-  expect(second.is).toEqual(expect.any(String))
+  expect([first.is, second.is]).toEqual([undefined, expect.any(String)])
   expect(send).toHaveBeenCalledTimes(1)
-  askOpen.mockResolvedValue([])
-  await wait(3)
-  expect(first.is).toEqual(expect.any(String))
+  await wait(10)
 
-  // Without a network nothing has left the phone.
   const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   const third = place()
   network.mockRestore()
   await wait(4)
   expect(third.is).toBe('No answer')
-
-  // A minute is over when the phone's clock was set back, too.
-  hold()
-  const fourth = place()
-  vi.setSystemTime(tapTime - 3_600_000)
-  await wait(20)
-  expect(fourth.is).toEqual(expect.any(String))
 })
-
-test.each([
-  [[25], 60],
-  [[40], 80],
-  [[75], 102],
-  [[25, 4, 21], 100],
-  [[25, 4, 11], 80],
-])(
-  'over a line that is silent for %j s (and back, and silent), the phone itself may send the order until %i s after the tap',
-  async (spans, last) => {
-    for (const sent of [[order()], []]) {
-      let isSilent = true
-      let orders: OrderRecord[] = []
-      hold()
-      askOpen.mockImplementation(async () => {
-        for (let second = 0; isSilent; second++) {
-          if (second === 15) throw lost
-          await new Promise((passed) => setTimeout(passed, 1000))
-        }
-        return orders
-      })
-      const fate = place()
-      for (const span of spans) {
-        await wait(span)
-        isSilent = !isSilent
-      }
-      await wait(last - spans.reduce((sum, span) => sum + span))
-      expect(fate.is).toBeUndefined()
-      orders = sent
-      await wait(7)
-      expect(fate.is).toEqual(sent[0]?.orderId ?? expect.any(String))
-    }
-  },
-)
 
 test.each([
   { answer: {}, open: [], past: { pageDatas: [] }, fails: true },
@@ -260,7 +239,7 @@ test.each([
   askOpen.mockImplementation(async () => listOrNull(open as OrderRecord[]))
   askPast.mockImplementation(async () => rowsOrNull(Object(past)))
   const fate = place()
-  await wait(59)
+  await wait(100)
   expect(fate.is).toBeUndefined()
   await wait(10)
   expect(fate.is).toEqual(fails ? expect.any(String) : undefined)

@@ -25,8 +25,8 @@ const pushTime = 500
 /** ms after the tap in which the order may still leave the phone. */
 const longestWay = 60_000
 /**
- * ms after the tap. What has left the browser over a silent line, the phone itself sends again, though the page has given it up: at the
- * latest when the line has been back for as long as it was silent, and never after this.
+ * ms. What has left the browser, the phone itself sends again for so long, though the page has given it up, and though it has another
+ * network meanwhile. What a gateway has given up, the service may still carry out.
  */
 const lastRepeat = 102_500
 /** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
@@ -115,8 +115,12 @@ export async function settle(
   /** Why there is no answer. */
   let loss: ApiError | undefined
   let isKnown = false
-  // The phone's clock may be set back.
-  const sinceTap = () => Math.abs(Date.now() - doubt.sentAt)
+  /** Nothing of the order is on its way any more. */
+  let isGone = false
+  const giveUp = () => {
+    request.abort()
+    isGone = true
+  }
 
   /** Null when the answer is lost, or doesn't tell of an order: one has a number. */
   async function send(): Promise<OrderRecord | null> {
@@ -134,37 +138,26 @@ export async function settle(
 
   async function search(): Promise<OrderRecord> {
     let isLast = false
-    /** ms from the tap until the service could be asked; anew when the line falls silent again. */
-    let silence = lastRepeat
     let refusals = 0
     let nulls = 0
     await until(isOnShow)
     while (!isKnown) {
       await hearTold()
-      const askedAt = sinceTap()
       const look = await findOrder(account, isThis).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
         return undefined
       })
-      // A late answer has waited for the line, too.
-      if (!look || sinceTap() - askedAt > lookInterval) silence = lastRepeat
-      if (look) {
-        refusals = 0
-        silence = Math.min(silence, sinceTap())
-      }
+      if (look) refusals = 0
       if (look?.found) return look.found
       if (look && (look.isWhole || ++nulls >= nullsForNone)) {
         if (isLast) throw loss ?? noAnswer()
         // Without a network, nothing has left the phone.
-        if (wasOffline && loss) {
-          request.abort()
-          silence = 0
-        }
+        if (wasOffline && loss) giveUp()
       }
-      // Once the request is over, one more look decides, when the service has had the time for what did leave.
-      isLast = request.signal.aborted && sinceTap() >= Math.min(2 * silence, lastRepeat)
+      // One more look decides, when the service has had the time for what came with this one.
+      isLast = isGone && Boolean(look)
       await pause(lookInterval)
       await until(isOnShow)
     }
@@ -193,8 +186,11 @@ export async function settle(
     }
   }
 
-  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps.
-  const timer = setInterval(() => sinceTap() >= longestWay && request.abort(), 1000)
+  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps, and its
+  // clock may be set back.
+  const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
+  // What has left it is right with a timer: a phone that sleeps sends nothing, and goes on when it wakes.
+  setTimeout(giveUp, lastRepeat)
   eventBus.on('order_socket', takePush)
   followed.set(doubt.sentAt, { account })
   const fate = tellOnce(hear(), doubt)
