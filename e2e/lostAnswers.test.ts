@@ -492,10 +492,10 @@ test('lost terms of a symbol are asked for until they come, and its chart is liv
   await chart.close()
   standin.clock.set(undefined, 10)
   await openChart()
-  // From a gateway, and for a request that the browser has sent twice.
-  const statuses = [503, 401]
+  // From a gateway, for a request that the browser has sent twice, and while too many ask.
+  const statuses = [503, 401, 429]
   const lose = (route: Route) => route.fulfill({ status: statuses.shift(), json: { code: '1' } })
-  await chart.page.route(/trade\/symbol/, lose, { times: 2 })
+  await chart.page.route(/trade\/symbol/, lose, { times: 3 })
   await chart.openSymbol(gold)
   await chart.choosePeriod('S5')
   await expect.poll(() => buy().isEnabled()).toBe(true)

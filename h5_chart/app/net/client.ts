@@ -43,12 +43,16 @@ const isEnvelope = (body: unknown): body is Envelope => typeof body === 'object'
 
 /** What a service says to a signature that it doesn't take. */
 export const unauthorised = 401
+/** What it says to everybody while too many ask. */
+export const overloaded = 429
 /**
- * Whether an error says nothing of what was asked: no answer came, something failed on the way or in the service, or it has
- * seen the signature before. When a connection breaks, the browser itself sends the request again.
+ * Whether an error says nothing of what was asked: no answer came, something failed on the way or in the service, it turns everybody
+ * away, or it has seen the signature before. When a connection breaks, the browser itself sends the request again.
  */
-export const leavesOpen = (error: unknown): boolean =>
-  isUnanswered(error) || (error instanceof ApiError && (error.status === unauthorised || Number(error.status) >= 500))
+export function leavesOpen(error: unknown): boolean {
+  const status = error instanceof ApiError ? Number(error.status) : 0
+  return isUnanswered(error) || status === unauthorised || status === overloaded || status >= 500
+}
 
 /** Nothing came, or something on the way answered in the service's place, such as a gateway or a hotel's sign-in page. */
 export const noAnswer = () =>

@@ -325,6 +325,9 @@ test('only the service’s own word is a refusal', async () => {
     [status(502), [placed], placed.orderId],
     [status(401), [order()], nextId - 1],
     [status(401), status(401), 'Status 401'],
+    // Of everybody, while too many ask. The first one that the browser has sent may have come through.
+    [status(429), [order()], nextId - 1],
+    [status(429), [], 'Status 429'],
     [status(500), status(500), undefined],
   ]
   for (const [refusal, orders, outcome] of cases) {
@@ -333,6 +336,7 @@ test('only the service’s own word is a refusal', async () => {
     else askOpen.mockResolvedValue(orders)
     // A line that breaks makes the browser send every request twice.
     if (refusal.status === 401) askOpen.mockRejectedValueOnce(refusal)
+    if (refusal.status === 429) askOpen.mockResolvedValueOnce([])
     const fate = place()
     await wait(3)
     expect(fate.is, refusal.message).toBe(outcome)

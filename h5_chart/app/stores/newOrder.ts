@@ -7,7 +7,7 @@ import { shallowReactive } from 'vue'
 import { chart_order_list, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { isNumeric } from '../format/numbers'
-import { type ApiError, isCancelled, leavesOpen, noAnswer, unauthorised } from '../net/client'
+import { type ApiError, isCancelled, leavesOpen, noAnswer, overloaded, unauthorised } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
@@ -153,8 +153,8 @@ export async function settle(
       if (look?.found) return look.found
       if (look && (look.isWhole || ++nulls >= nullsForNone)) {
         if (isLast) throw loss ?? noAnswer()
-        // Without a network, nothing has left the phone.
-        if (wasOffline && loss) giveUp()
+        // Without a network, nothing has left the phone. What is turned away can only stand if the browser has sent it twice.
+        if (loss && (wasOffline || loss.status === overloaded)) giveUp()
       }
       // One more look decides, when the service has had the time for what came with this one.
       isLast = isGone && Boolean(look)
