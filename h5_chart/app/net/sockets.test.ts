@@ -100,6 +100,38 @@ test('an attempt to connect that gets no answer is followed by another', () => {
   expect(FakeSocket.opened).toHaveLength(2)
 })
 
+test('where the service ends each connection at once, everything is loaded with the first new one, not with all of them', () => {
+  const socket = new QuoteSocket('ws://x/orders?orvToken=1')
+  /** Those of the tests before have none. */
+  const orders = () => FakeSocket.opened.filter(({ url }) => url.includes('orvToken')).slice(-1)[0]
+  const load = vi.fn()
+  eventBus.on('quote_socket_opened', load)
+  /** How often everything is loaded when the connection ends, or another account needs a new one. */
+  function loadsAfter(end: () => void) {
+    load.mockClear()
+    end()
+    vi.advanceTimersByTime(1000)
+    orders().accept()
+    return load.mock.calls.length
+  }
+  const isEnded = () => orders().end()
+  orders().accept()
+  expect(loadsAfter(isEnded)).toBe(1)
+  for (let count = 0; count < 60; count++) expect(loadsAfter(isEnded)).toBe(0)
+  // One that lives.
+  vi.advanceTimersByTime(2000)
+  expect(load).toHaveBeenCalledOnce()
+
+  see(false)
+  see(true)
+  expect([loadsAfter(isEnded), loadsAfter(isEnded)]).toEqual([1, 0])
+  expect(loadsAfter(() => socket.updateOrvToken())).toBe(1)
+  vi.advanceTimersByTime(10_000)
+  expect(loadsAfter(isEnded)).toBe(1)
+  orders().end(4444)
+  eventBus.off('quote_socket_opened', load)
+})
+
 test('ticks are missed after 4 s of silence, whatever the connection does, but not for what a phone has slept through', () => {
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   see(true)
