@@ -63,13 +63,26 @@ test('what was asked for before a new beginning never gets in, and its failure i
   expect(asked).toHaveLength(3)
 })
 
-test('a failure is tried again until the service says that there is nothing more', async () => {
+test('a failure is tried again, each time a little later, until the service says that there is nothing more', async () => {
   queue.begin(start, end)
-  asked[0].fail('')
-  await vi.advanceTimersByTimeAsync(50)
-  asked[1].fail('1006804')
-  await vi.advanceTimersByTimeAsync(1000)
-  expect([asked.length, queue.isPlayedOut]).toEqual([2, true])
+  const failed = async (ms: number) => {
+    const { length } = asked
+    asked[length - 1].fail('')
+    await vi.advanceTimersByTimeAsync(ms - 1)
+    expect(asked).toHaveLength(length)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(asked).toHaveLength(length + 1)
+  }
+  for (let count = 1; count <= 42; count++) await failed(Math.min(50 * count, 2000))
+  asked[asked.length - 1].answer(bars(1, 2))
+  await settled()
+  queue.fillInTime()
+  await failed(50)
+  const { length } = asked
+  asked[length - 1].fail('1006804')
+  await vi.advanceTimersByTimeAsync(5000)
+  for (const _ of [1, 2]) queue.take(0)
+  expect([asked.length, queue.isPlayedOut]).toEqual([length, true])
 })
 
 test('a service that answers with nothing isn’t asked on and on', async () => {

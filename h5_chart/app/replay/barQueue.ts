@@ -11,7 +11,9 @@ type LoadPage = (from: number, signal: AbortSignal) => Promise<readonly KLinePoi
 
 /** A page is asked for when fewer bars than this are left. */
 const fewBars = 100
-const retryDelay = 50
+/** ms before the first try after a failure. Each further one waits for as much longer. */
+const retryStep = 50
+const longestRetry = 2000
 
 const isFinal = (error: unknown) => error instanceof ApiError && Object.values<string>(SubCode).includes(error.subCode)
 
@@ -70,7 +72,7 @@ export class BarQueue {
   }
 
   private async fetchPage(signal: AbortSignal): Promise<void> {
-    while (!signal.aborted) {
+    for (let wait = retryStep; !signal.aborted; wait = Math.min(wait + retryStep, longestRetry)) {
       try {
         const page = await this.loadPage(this.from, signal)
         if (signal.aborted) return
@@ -82,7 +84,7 @@ export class BarQueue {
           this.hasAll = true
           break
         }
-        await new Promise((again) => setTimeout(again, retryDelay))
+        await new Promise((again) => setTimeout(again, wait))
       }
     }
     if (!signal.aborted) this.filling = undefined
