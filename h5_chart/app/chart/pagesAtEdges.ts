@@ -40,7 +40,7 @@ function pagesAt(direction: Direction, getStockData: GetStockData) {
   return {
     askAgain,
 
-    /** For a finger. However it drums, a second lies between two tries. */
+    /** For a finger. However it drums, at least half a second lies between two tries. */
     askSoon(): void {
       if (performance.now() - failedAt >= retryDelay(0)) askAgain()
       else if (failures > 1) {
