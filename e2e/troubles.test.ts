@@ -321,6 +321,21 @@ test('a chart that has its symbol gets bars also while the terms fail, keeps the
       await page.waitForTimeout(300)
       expect([(await chart.bars()).length >= 500, await canTrade()], `${failure}, ${way}`).toEqual([true, false])
     }
+
+    // Chosen while the answer is awaited.
+    let answer = () => {}
+    const isChosen = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    await page.route(/trade\/symbol/, (route) => isChosen.then(() => route.fallback()), { times: 1 })
+    await chart.openSymbol(gold)
+    await chart.emit('changeAdjustment', 1)
+    await chart.choosePeriod('M5')
+    const asked = page.waitForRequest(/postOrvKline/)
+    answer()
+    expect((await asked).postDataJSON()).toMatchObject({ exType: 1, periodNum: 5 })
+    await chart.hasBars(500)
+
     await chart.choosePeriod('S5')
     await chart.isLoaded()
     const pages: unknown[] = []

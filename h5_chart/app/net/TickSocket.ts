@@ -4,7 +4,8 @@
 import { env, logWithTime } from '../../env'
 import type { TickArray } from '../../webchart/engine'
 import { eventBus, type PageEvents, type Tick } from '../eventBus'
-import type { SnapshotRecord, TickRecord } from '../records'
+import type { SnapshotRecord, Stock, TickRecord } from '../records'
+import { omitKeys } from '../storage'
 import { TickCategory, TickType } from '../tables/sockets'
 import { parseJson } from './json'
 import { PushSocket } from './PushSocket'
@@ -43,8 +44,17 @@ function tickRecordOf(values: readonly string[]): TickRecord {
 export const tickValuesOf = (record: Partial<TickRecord>) =>
   tickFields.map((field) => record[field]) as unknown as TickArray
 
-/** A snapshot in the form of a tick. */
+/** One without any price makes none live. */
+export const tellsPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
+  [quote?.close, quote?.askPrice, quote?.bidPrice].some(Number)
+
+/** What trading makes. */
+const tradedFields =
+  'time _time openPrice high low close askPrice bidPrice change changeRate vol turnOver tickVol tickTurnOver'.split(' ')
+
+/** A snapshot in the form of a tick. Before the first trade of a day, it tells how the last one ended, and the market's time zone. */
 export function tickOfSnapshot({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Tick {
+  if (!tellsPrice(snapshot)) return { ...omitKeys(snapshot, tradedFields), symbolId: snapshot.symbolId }
   return { ...snapshot, spreads: spread, time: snapshot.time * 1000 }
 }
 

@@ -27,12 +27,16 @@ let newest: Terms | undefined
 let bring: ((terms: Stock | undefined) => void) | undefined
 /** The last question has brought nothing yet: whoever needs them asks at once. */
 let hasFailed = false
-/** The service has answered it with a refusal. */
+/** It has been refused, and the trader told. */
 let refused: Question | undefined
+/** Settles once it has failed. */
+let failure: Promise<void>
+let tellFailure: () => void
 
-export const haveTermsFailed = (): boolean => hasFailed
 /** Nothing before anybody has asked for them, nor once they have failed. */
 export const newestTerms = (): Terms | undefined => (hasFailed ? undefined : newest)
+/** For whoever goes on without them then. */
+export const termsOrFailure = (): Promise<unknown> | undefined => newest && Promise.race([newest, failure])
 
 /** Ends the question before. */
 function nextRequest(): AbortSignal {
@@ -40,6 +44,7 @@ function nextRequest(): AbortSignal {
   request = new AbortController()
   hasFailed = false
   refused = undefined
+  failure = new Promise((resolve) => (tellFailure = resolve))
   return request.signal
 }
 
@@ -99,9 +104,11 @@ function hear(question: Question, terms: Stock | undefined): boolean {
 function hearFailure(question: Question, error: ApiError): boolean {
   const isRefusal = !leavesOpen(error)
   // A chart that has opened without terms stays when they fail once more.
-  const isNews = bring && (isRefusal || !hasFailed)
+  const isNews = bring !== undefined && (isRefusal || !hasFailed)
   hasFailed = true
-  if (isRefusal) refused = question
   if (isNews) question.fail(error)
-  return isRefusal
+  tellFailure()
+  if (!isNews || !isRefusal) return false
+  refused = question
+  return true
 }

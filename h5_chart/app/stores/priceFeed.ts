@@ -6,7 +6,8 @@ import { defineStore } from 'pinia'
 import { noAnswer } from '../net/client'
 import { askUntilAnswered } from '../net/questions'
 import { quotesApi } from '../net/quotesApi'
-import type { SnapshotRecord, Stock } from '../records'
+import { tellsPrice } from '../net/TickSocket'
+import type { SnapshotRecord } from '../records'
 import { useReplayStore } from './replay'
 
 /** ms between two questions for a price while no tick can come. */
@@ -25,10 +26,6 @@ let snapshots = new AbortController()
 let newestQuestion = {}
 // A phone that sleeps keeps an answer back: who looks again has the price asked for anew.
 document.addEventListener('visibilitychange', () => snapshots.abort())
-
-/** One without any price makes none live. */
-export const tellsPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
-  [quote?.close, quote?.askPrice, quote?.bidPrice].some(Number)
 
 export const usePriceFeed = defineStore('priceFeed', {
   state: () => ({

@@ -4,6 +4,7 @@ import { watch } from 'vue'
 import { type _PanelParam, panelPointsMap, webChart_addPoints } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
+import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { SnapshotRecord, Stock } from '../records'
@@ -199,9 +200,9 @@ test('before the first trade of a day, a snapshot tells all but prices, and the 
   await expect.poll(() => variety.stock.close, { timeout: 3000 }).toBe('107')
 })
 
-test('another account has fees, limits and rights of its own, though it may not say so, and the same symbol', async () => {
-  const contract = { contractSize: 100, tradeSessions: '{}', digits: 2 }
-  const terms = { minVolume: 0.1, stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
+test('another account has fees, limits and rights of its own, though it may not say so, and never begins at 0 lots', async () => {
+  const contract = { contractSize: 100, tradeSessions: '{}', digits: 2, minVolume: 0.1, volumeStep: 0.1 }
+  const terms = { stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
   variety.takeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
   const unknown = Object.fromEntries(Object.keys({ ...contract, ...terms, market: null }).map((field) => [field, null]))
   vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...unknown, tradeRight: 3 })
@@ -210,9 +211,18 @@ test('another account has fees, limits and rights of its own, though it may not 
   variety.changeAccount(true)
   await expect.poll(() => variety.stock.tradeRight).toBe(3)
   expect(variety.stock).toMatchObject(contract)
-  for (const field of ['minVolume', 'stopsLevel', 'swapLong', 'commissionsConf', 'market']) {
+  for (const field of ['stopsLevel', 'swapLong', 'commissionsConf', 'market']) {
     expect(variety.stock, field).not.toHaveProperty(field)
   }
+})
+
+test('a chart that has another symbol, whose terms fail, has no hours of the one before', () => {
+  const hours = () => panel.trading_session.ori_array.flat().length
+  variety.setTradingSession({ tradeSessions: JSON.stringify({ monday: { trade: [{ open: 900, close: 1700 }] } }) })
+  expect(hours()).toBeGreaterThan(0)
+  useChartStore().panelData.initLoaded = false
+  variety.showSymbolFailure(new ApiError('Error', '1', ''))
+  expect(hours()).toBe(0)
 })
 
 test('in a tunnel another symbol has no live price either, until one comes', async () => {

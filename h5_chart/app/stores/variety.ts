@@ -28,7 +28,7 @@ import { t } from '../locales/translator'
 import { toldIn } from '../net/answers'
 import { type ApiError, leavesOpen } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
-import { TickSocket, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
+import { TickSocket, tellsPrice, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
 import { omitKeys } from '../storage'
@@ -36,10 +36,10 @@ import { Adjustment } from '../tables/chartSettings'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
-import { askForTerms, dropTerms, haveTermsFailed, newestTerms, type Terms } from './contractTerms'
+import { askForTerms, dropTerms, newestTerms, type Terms, termsOrFailure } from './contractTerms'
 import { useMainStore } from './main'
 import { lookedAt } from './panelData'
-import { tellsPrice, usePriceFeed } from './priceFeed'
+import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
 
@@ -63,9 +63,9 @@ interface SymbolQuery {
   readonly time?: number
 }
 
-/** What an account pays for the symbol, and what it may do with it. */
+/** What an account pays for the symbol, and what it may do with it. Without what an order's lots go by, the next one would begin at 0. */
 const accountTerms = [
-  'tradeRight orderRight minVolume maxVolume dispMinVolume dispMaxVolume volumeStep stopsLevel commissionsConf',
+  'tradeRight orderRight dispMinVolume dispMaxVolume stopsLevel matchMode fillingType expirationType commissionsConf',
   'swapStatus swapType swapLong swapShort swapCoefficient initialMargin maintenanceMargin market limit stop',
 ].flatMap((fields) => fields.split(' '))
 
@@ -80,9 +80,6 @@ export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Te
   const { acctId: accountId } = useMainStore()
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
-
-/** What the market says as it trades. */
-const quoteFields = 'time _time openPrice high low close askPrice bidPrice spreads change changeRate'.split(' ')
 
 /** A price of "0" says that there is none. */
 const priceIn = (price: Stock['close']) => (Number(price) ? price : undefined)
@@ -156,7 +153,7 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (!isTick || !panelData.panelName) return
       const tick = tickValuesOf(stock)
-      if (panelData.loading && (newestTerms() || this.needsNoTerms())) heldTicks.push(tick)
+      if (panelData.loading && (newestTerms() || this.isOnChart())) heldTicks.push(tick)
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
@@ -192,27 +189,18 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** The chart may still be one of the symbol before, as long as nothing was known of this one. */
-    giveIfNew(): void {
-      const panel = currentPanel()
-      if (!panel || panel.stock?.symbolId === this.currentStock.symbolId) return
-      this.giveToChart()
-    },
-
-    /** Whether a page of bars needn't wait for terms: once they have failed, a chart that has the symbol goes on without them. */
-    needsNoTerms(): boolean {
-      const hasSymbol = currentPanel()?.stock?.symbolId === this.stock.symbolId
-      return useReplayStore().isReplay || useChartStore().panelData.initLoaded || (haveTermsFailed() && hasSymbol)
+    isOnChart(): boolean {
+      return currentPanel()?.stock?.symbolId === this.currentStock.symbolId
     },
 
     /**
-     * Bars stand only on a chart that has the symbol: whoever wants the first ones waits here until it comes with its terms. Those of
-     * another symbol that have failed are asked for at once.
+     * Bars stand only on a chart that has the symbol: whoever wants the first ones waits here until it comes with its terms. Once those
+     * have failed, a chart that has it already goes on without them, and for any other they are asked for at once.
      */
     async giveWithTerms(byUser = true): Promise<void> {
-      if (this.needsNoTerms()) return
-      await (newestTerms() ?? this.getVarietyData())
-      if (byUser) this.giveIfNew()
-      else this.giveToChart(false)
+      if (useReplayStore().isReplay || useChartStore().panelData.initLoaded) return
+      await ((this.isOnChart() ? termsOrFailure() : newestTerms()) ?? this.getVarietyData())
+      if (!byUser || !this.isOnChart()) this.giveToChart(byUser)
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
@@ -287,8 +275,7 @@ export const useVarietyStore = defineStore('variety', {
 
     addSnapshot(tick: Tick, wasCutOff = false): void {
       if (!tellsPrice(tick)) {
-        // Before the first trade of a day, the market knows how the last one ended, and its time zone.
-        this.updateStock(omitKeys(tick, quoteFields))
+        this.updateStock(tick)
         return
       }
       const { time = 0 } = tick
@@ -361,7 +348,9 @@ export const useVarietyStore = defineStore('variety', {
       const kind = error.subCode === unsupportedSymbol ? noDataType.unsupported : noDataType.failed
       if (kind === noDataType.unsupported) chart.notSupport = true
       if (!chart.panelName) return
-      if (chart.panelData.initLoaded) {
+      // A chart that another device has moved still has the hours of the symbol before.
+      if (!chart.panelData.initLoaded) this.setTradingSession(this.stock.tradeSessions ? this.stock : {})
+      else {
         // No page may join the bars that are gone.
         eventBus.emit('cancelGetKLineData')
         const spot = lookedAt(chart.panelData)
