@@ -253,7 +253,7 @@ test('a field shows what counts, also when what was typed changes nothing', asyn
   const pasted = ['2,741.50', '2.741,50', '2741,5', '2 741.5']
   for (const text of pasted)
     expect([await type(price, '1'), await type(price, text)], text).toEqual(['1.00', '2741.50'])
-  for (const text of ['2,741', '2741.50 – 2750', '1.234.567', '.'])
+  for (const text of ['2,741', '2741.50 – 2750', '1.234.567', 'Rp1.234.567', '12.03.2026', '.'])
     expect(await type(price, text), text).toBe('2741.50')
   expect(drawing.points.at(-1)?.yPrice).toBe('2741.50')
   /** Sign by sign, as the field shows it. */
@@ -274,6 +274,11 @@ test('a field shows what counts, also when what was typed changes nothing', asyn
   ])
     expect([await type(price, text), await press(text)], text).toEqual([figure, figure])
   expect(await press('1.234.567')).toBe('0.65')
+  // The whole part is deleted, and written anew.
+  price.value = '.39'
+  price.dispatchEvent(new Event('input'))
+  await nextTick()
+  expect(price.value).toBe('.39')
   sheetButton('Visibility').click()
   await nextTick()
   const [, hours] = fields().slice(4)
@@ -294,7 +299,7 @@ test.each([
 })
 
 test('a price field takes one minus in front, digits and one point', () => {
-  expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '0.5', '07', '0.7'])
+  expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '.5', '07', '0.7'])
 })
 
 /** Chooses an entry of the template menu for a drawing. */

@@ -7,10 +7,7 @@ import { DrawToolType as D } from '../tables/drawTools'
 export type PlanField = 'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'
 
 /** Digits and one point are left of what was typed. */
-export function cleanAmount(text: string): string {
-  if (text === '' || /^\d+\.?\d*$/.test(text)) return text
-  return text.replace(/[^\d.]/g, '').replace(/^\.+(?=\d)/, '0.')
-}
+export const cleanAmount = (text: string): string => text.replace(/[^\d.]/g, '')
 
 const percentMode = 1
 /** The same risk as a share of the account, or as an amount. */

@@ -9,7 +9,6 @@ export const cleanPriceText = (text: string): string =>
   text
     .replace(/(?!^)-/g, '')
     .replace(/[^\d.-]/g, '')
-    .replace(/^\.(?=\d)/, '0.')
     .replace(/^0(?=\d)/, '')
     .replace(/(\..*)\./g, '$1')
 

@@ -48,3 +48,11 @@ test('a field for whole numbers makes no other one of a fraction', () => {
   )
   expect(kept).toEqual(['14', '14a', '', '1.'])
 })
+
+test('a second point is one too many, unless the first may part thousands, also where the last of three digits was cut', () => {
+  const withOnePoint = (text: string) => text.replace(/(\..*)\./g, '$1')
+  const kept = ['1.2.3', '12.5.', '2469.39.1', '1.234.567', '$1.234.', '2.74.'].filter((text) =>
+    staysFigure(text, withOnePoint(text)),
+  )
+  expect(kept).toEqual(['1.2.3', '12.5.', '2469.39.1'])
+})

@@ -51,10 +51,11 @@ function cleanFigure(text: string): number {
 
 /**
  * Whether a field may clean what was entered: that takes off what is too much, but makes no other figure. Of a pasted "1.5" a field for
- * whole numbers would make 15. And what begins like "1.234.567" may be parted into thousands.
+ * whole numbers would make 15. And what begins like "1.234.567" may be parted into thousands, of which a field with two decimals has
+ * cut the last digit.
  */
 export function staysFigure(text: string, cleaned: string): boolean {
-  if (/\d[^\d.]+\d|^-?[1-9]\d{0,2}\.\d{3}\./.test(text)) return false
+  if (/\d[^\d.]+\d|^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)) return false
   const [figure, kept] = [cleanFigure(text), Number(cleaned)]
   return Number.isNaN(figure) || (figure * kept >= 0 && Math.abs(kept) <= Math.abs(figure))
 }

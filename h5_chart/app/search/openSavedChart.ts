@@ -1,5 +1,6 @@
 /** Opens the chart that its user has chosen from the list, with the symbol by which it is called there. */
 import { showInstead } from '../chart/showSaved'
+import { toldIn } from '../net/answers'
 import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { symbolOf } from '../stores/savedCharts/changeTimes'
@@ -10,7 +11,9 @@ export function openSavedChart(record: SyncRecord, symbolId?: string, uniqueCode
   const { panelName, panelList } = useChartStore()
   if (record.name === panelName) return
   const { stock: shown } = useVarietyStore()
-  const known = panelList.filter((saved) => symbolOf(saved) === symbolId).map(({ panelInfo }) => panelInfo.stock)
+  const known = panelList
+    .filter((saved) => symbolOf(saved) === symbolId)
+    .map(({ panelInfo }) => toldIn(panelInfo.stock ?? {}))
   const isShown = !symbolId || symbolId === shown.symbolId
   showInstead(record, isShown ? shown : Object.assign({ symbolId, uniqueCode }, ...known.reverse()))
 }
