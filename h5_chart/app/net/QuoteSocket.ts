@@ -26,11 +26,11 @@ export class QuoteSocket extends PushSocket {
   private readonly pingInterval = 10_000
   private pingTimer: ReturnType<typeof setInterval> | undefined
   private openings = 0
-  /** Of the newest connection, ms; 0 once the user waits for the next one. */
-  private openedAt = 0
+  /** When all orders and saved charts were last loaded anew, ms; 0 once the user waits for them. */
+  private loadedAt = 0
   /** ms. A service in trouble may take one connection after the other, and end each at once. */
   private readonly soon = 10_000
-  /** ms that a connection has to last before anything is loaded anew, if it follows another so soon. */
+  /** ms that a connection has to last before everything is loaded again so soon. */
   private readonly trial = 2000
   /** ms by which the answer to a ping may come later than the first price on a new connection. */
   private readonly patience = 2000
@@ -39,7 +39,7 @@ export class QuoteSocket extends PushSocket {
     super(url)
     eventBus.on('tick_socket_opened', () => this.endIfDead())
     document.addEventListener('visibilitychange', () => {
-      this.openedAt = 0
+      this.loadedAt = 0
     })
   }
 
@@ -76,7 +76,7 @@ export class QuoteSocket extends PushSocket {
   /** Goes on with another account's token, or without one with the page's own. */
   updateOrvToken(token?: string): void {
     this.url = QuoteSocket.getSocketUrl(token)
-    this.openedAt = 0
+    this.loadedAt = 0
     this.reconnect()
   }
 
@@ -92,11 +92,13 @@ export class QuoteSocket extends PushSocket {
   protected override onopen(): void {
     super.onopen()
     const own = ++this.openings
-    const now = Date.now()
     // The first break may come right after the start.
-    const isOnTrial = own > 2 && now - this.openedAt < this.soon
-    this.openedAt = now
-    const tell = () => this.connection === own && eventBus.emit('quote_socket_opened')
+    const isOnTrial = own > 2 && Date.now() - this.loadedAt < this.soon
+    const tell = () => {
+      if (this.connection !== own) return
+      this.loadedAt = Date.now()
+      eventBus.emit('quote_socket_opened')
+    }
     if (isOnTrial) setTimeout(tell, this.trial)
     else tell()
     clearInterval(this.pingTimer)

@@ -100,7 +100,7 @@ test('an attempt to connect that gets no answer is followed by another', () => {
   expect(FakeSocket.opened).toHaveLength(2)
 })
 
-test('where the service ends each connection at once, everything is loaded with the first new one, not with all of them', () => {
+test('where the service ends each connection at once, everything is loaded with the first new one, and then every ten seconds', () => {
   const socket = new QuoteSocket('ws://x/orders?orvToken=1')
   /** Those of the tests before have none. */
   const orders = () => FakeSocket.opened.filter(({ url }) => url.includes('orvToken')).slice(-1)[0]
@@ -117,8 +117,10 @@ test('where the service ends each connection at once, everything is loaded with 
   const isEnded = () => orders().end()
   orders().accept()
   expect(loadsAfter(isEnded)).toBe(1)
-  for (let count = 0; count < 60; count++) expect(loadsAfter(isEnded)).toBe(0)
+  const minute = Array.from({ length: 60 }, () => loadsAfter(isEnded))
+  expect([minute.slice(0, 10), minute.filter(Boolean)]).toEqual([[0, 0, 0, 0, 0, 0, 0, 0, 0, 1], Array(6).fill(1)])
   // One that lives.
+  expect(loadsAfter(isEnded)).toBe(0)
   vi.advanceTimersByTime(2000)
   expect(load).toHaveBeenCalledOnce()
 

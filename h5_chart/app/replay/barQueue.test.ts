@@ -61,6 +61,14 @@ test('what was asked for before a new beginning never gets in, and its failure i
   queue.clear()
   await vi.advanceTimersByTimeAsync(1000)
   expect(asked).toHaveLength(3)
+
+  const isLeft = vi.fn()
+  queue.begin(start, end).then(isLeft)
+  asked[3].fail('')
+  await settled()
+  queue.clear()
+  await settled()
+  expect(isLeft, 'whoever waits for the first page hears at once').toHaveBeenCalledOnce()
 })
 
 test('a failure is tried again, each time a little later, until the service says that there is nothing more', async () => {

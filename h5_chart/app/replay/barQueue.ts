@@ -84,7 +84,11 @@ export class BarQueue {
           this.hasAll = true
           break
         }
-        await new Promise((again) => setTimeout(again, wait))
+        // Whoever has begun anew doesn't wait for this.
+        await new Promise((again) => {
+          setTimeout(again, wait)
+          signal.addEventListener('abort', again)
+        })
       }
     }
     if (!signal.aborted) this.filling = undefined

@@ -11,7 +11,7 @@ import { listOrNull, rowsOrNull } from '../net/answers'
 import { ApiError, requestCancel } from '../net/client'
 import { client, tradeApi } from '../net/tradeApi'
 import { useMainStore } from './main'
-import { createOrder } from './newOrder'
+import { createOrder, settle } from './newOrder'
 
 const tapTime = Date.UTC(2026, 2, 18, 14)
 const wish = { symbolId: '5625', accountId: 70, orderType: 0, ticketAmount: 10 }
@@ -209,6 +209,25 @@ test.each([
     await wait(6)
     expect(fate.is).toEqual(sent[0]?.orderId ?? expect.any(String))
   }
+})
+
+test('who comes back to the chart doesn’t wait for what is over, nor for a service of which one half is well', async () => {
+  const { accountId, symbolId, orderType } = wish
+  const sentAt = Date.now() - 300_000
+  const fate = vi.fn()
+  settle({ uid: '7', order: { accountId, symbolId, orderType }, tap, sentAt, known: [] }).catch(fate)
+  await wait(7)
+  expect(fate).toHaveBeenCalledOnce()
+
+  hold()
+  const order = place()
+  let looks = 0
+  askOpen.mockImplementation(async () => {
+    if (++looks % 2) throw lost
+    return []
+  })
+  await wait(120)
+  expect(order.is).toEqual(expect.any(String))
 })
 
 test('no other order goes out meanwhile, and who was offline at the tap hears at once', async () => {

@@ -157,7 +157,7 @@ export async function settle(
         if (loss && (wasOffline || loss.status === overloaded)) giveUp()
       }
       // One more look decides, when the service has had the time for what came with this one.
-      isLast = isGone && Boolean(look)
+      isLast ||= isGone && Boolean(look)
       await pause(lookInterval)
       await until(isOnShow)
     }
@@ -189,8 +189,9 @@ export async function settle(
   // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps, and its
   // clock may be set back.
   const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
-  // What has left it is right with a timer: a phone that sleeps sends nothing, and goes on when it wakes.
-  setTimeout(giveUp, lastRepeat)
+  // What has left it is right with a timer: a phone that sleeps sends nothing, and goes on when it wakes. Of an order that was left, only
+  // the clock knows how long ago that was.
+  setTimeout(giveUp, post ? lastRepeat : lastRepeat - Math.abs(Date.now() - doubt.sentAt))
   eventBus.on('order_socket', takePush)
   followed.set(doubt.sentAt, { account })
   const fate = tellOnce(hear(), doubt)
