@@ -342,15 +342,36 @@ test('a chart that has its symbol gets bars also while the terms fail, keeps the
     const note = (request: Request) => request.url().includes('postOrvKline') && pages.push(request.postDataJSON().type)
     page.on('request', note)
     standin.control.calm()
-    // Lost terms come by themselves, refused ones are asked for with the next page.
-    if ('subCode' in trouble) await chart.choosePeriod('S5')
     await expect.poll(canTrade).toBe(true)
     await expectLive()
     page.off('request', note)
     const older = pages.filter((type) => type === 0)
-    expect(older, `${failure}: loads nothing over the bars that are there`).toHaveLength('subCode' in trouble ? 1 : 0)
+    expect(older, `${failure}: loads nothing over the bars that are there`).toEqual([])
     await chart.expectMarketBars(-1, 5)
   }
+})
+
+test('a period that is chosen on a saved chart while its terms fail has its bars at once, and only once', async () => {
+  const [user] = users
+  await chart.close()
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const { page } = chart
+  await chart.isLoaded()
+  const panelInfo = { stock: standin.control.stock({ symbolId: yen }), period: 'M30' }
+  await standin.control.chart({
+    uid: user.uid,
+    chart: { name: 'saved', panelInfo, drawList: [], sync: true, updateTime: 1 },
+  })
+  standin.control.fail({ path: '/trade/symbol' })
+  await page.locator('.legend .symbol').tap()
+  await page.locator('.sheet').getByText('USD-JPY, M30').tap()
+  await page.locator('.no-data').waitFor()
+  const asked: Request[] = []
+  page.on('request', (request) => request.url().includes('postOrvKline') && asked.push(request))
+  await chart.choosePeriod('M5')
+  await chart.hasBars(500)
+  await page.waitForTimeout(300)
+  expect(asked).toHaveLength(1)
 })
 
 test('who tries again and signs in meanwhile has the symbol with the terms of the account', async () => {

@@ -110,7 +110,8 @@ export function showInstead(record: SyncRecord, symbol: Partial<Stock>): void {
   callNative('changeStock', stock)
   variety.updateStock(stock, { isChange: true })
   unlessFailed(variety.giveWithTerms(false), () => {
-    if (chart.panelName === name) eventBus.emit('reloadChart')
+    // The bars of a period or time, chosen meanwhile, may be there without the terms.
+    if (chart.panelName === name && !chart.panelData.initLoaded) eventBus.emit('reloadChart')
   })
 }
 

@@ -6,7 +6,7 @@ import { DrawToolType as D } from '../tables/drawTools'
 
 export type PlanField = 'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'
 
-/** Digits and one point are left of what was typed. */
+/** Digits and points are left of what was typed. */
 export const cleanAmount = (text: string): string => text.replace(/[^\d.]/g, '')
 
 const percentMode = 1

@@ -54,7 +54,10 @@ const tradedFields =
 
 /** A snapshot in the form of a tick. Before the first trade of a day, it tells how the last one ended, and the market's time zone. */
 export function tickOfSnapshot({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Tick {
-  if (!tellsPrice(snapshot)) return { ...omitKeys(snapshot, tradedFields), symbolId: snapshot.symbolId }
+  const { symbolId, prePrice } = snapshot
+  if (!tellsPrice(snapshot)) {
+    return { ...omitKeys(snapshot, tradedFields), symbolId, prePrice: Number(prePrice) ? prePrice : undefined }
+  }
   return { ...snapshot, spreads: spread, time: snapshot.time * 1000 }
 }
 

@@ -63,7 +63,7 @@ export function askForTerms(question: Question): Terms {
   return terms
 }
 
-/** A chart has its bars without them: nobody waits any more, and refused ones are asked for once more. */
+/** A chart has its bars without them: nobody waits any more, and refused ones are asked for again, until they come. */
 export function openWithoutTerms(): void {
   if (!hasFailed || !request) return
   bring?.(undefined)

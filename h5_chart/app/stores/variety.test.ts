@@ -193,16 +193,20 @@ test('before the first trade of a day, a snapshot tells all but prices, and the 
   const none = { close: '0', askPrice: null, bidPrice: null, openPrice: '0', high: '0', low: '0', change: '-103' }
   const before = { ...variety.stock }
   const early = { ...quote, ...none, prePrice: '102.5', utc: 2, time: noon / 1000 + 60 } as unknown as SnapshotRecord
-  ask.mockResolvedValueOnce([early]).mockResolvedValueOnce([{ ...early, ...quote, close: '107' }])
+  ask
+    .mockResolvedValueOnce([early])
+    .mockResolvedValueOnce([{ ...early, prePrice: '0' }])
+    .mockResolvedValueOnce([{ ...early, ...quote, prePrice: null as never, close: '107' }])
   variety.getSnapshotData()
   await expect.poll(() => variety.stock.prePrice).toBe('102.5')
   expect(variety.stock).toEqual({ ...before, prePrice: '102.5', utc: 2 })
-  await expect.poll(() => variety.stock.close, { timeout: 3000 }).toBe('107')
+  await expect.poll(() => variety.stock.close).toBe('107')
+  expect(variety.stock.prePrice, 'a price of "0" is none').toBe('102.5')
 })
 
 test('another account has fees, limits and rights of its own, though it may not say so, and never begins at 0 lots', async () => {
   const contract = { contractSize: 100, tradeSessions: '{}', digits: 2, minVolume: 0.1, volumeStep: 0.1 }
-  const terms = { stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
+  const terms = { maxVolume: 5, stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
   variety.takeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
   const unknown = Object.fromEntries(Object.keys({ ...contract, ...terms, market: null }).map((field) => [field, null]))
   vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...unknown, tradeRight: 3 })
@@ -211,7 +215,7 @@ test('another account has fees, limits and rights of its own, though it may not 
   variety.changeAccount(true)
   await expect.poll(() => variety.stock.tradeRight).toBe(3)
   expect(variety.stock).toMatchObject(contract)
-  for (const field of ['stopsLevel', 'swapLong', 'commissionsConf', 'market']) {
+  for (const field of ['maxVolume', 'stopsLevel', 'swapLong', 'commissionsConf', 'market']) {
     expect(variety.stock, field).not.toHaveProperty(field)
   }
 })

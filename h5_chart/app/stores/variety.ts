@@ -65,8 +65,8 @@ interface SymbolQuery {
 
 /** What an account pays for the symbol, and what it may do with it. Without what an order's lots go by, the next one would begin at 0. */
 const accountTerms = [
-  'tradeRight orderRight dispMinVolume dispMaxVolume stopsLevel matchMode fillingType expirationType commissionsConf',
-  'swapStatus swapType swapLong swapShort swapCoefficient initialMargin maintenanceMargin market limit stop',
+  'tradeRight orderRight maxVolume dispMinVolume dispMaxVolume stopsLevel matchMode fillingType expirationType',
+  'commissionsConf swapStatus swapType swapLong swapShort swapCoefficient initialMargin maintenanceMargin market limit stop',
 ].flatMap((fields) => fields.split(' '))
 
 /** A symbol as an undo step or a saved chart remembers it. What it cost, and how it could be traded, was true then. */
