@@ -160,7 +160,9 @@ test('the bar of a drawing lies over none of its handles, nor over its words', a
   const bar = page.locator('.edit-tools')
   /** Handles and lines of text, as they are painted, that a finger would miss for the bar. */
   const covered = () =>
-    page.evaluate(() => {
+    page.evaluate(async () => {
+      // The bar finds its place right before it is painted.
+      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
       const seen: [x: number, y: number][] = []
       const { prototype } = CanvasRenderingContext2D
       const { arc, fillText } = prototype
