@@ -351,6 +351,34 @@ test('a chart that has its symbol gets bars also while the terms fail, keeps the
   }
 })
 
+test('bars without terms come, and stay, whatever another account is told of the symbol', async () => {
+  const [{ uid, token, accounts }] = users
+  const [first, second] = accounts.map(({ id, bindId, token: orvToken }) =>
+    JSON.stringify({ uid, token, acctId: id, bindId, orvToken }),
+  )
+  const { page } = chart
+  const failures: Record<string, (route: Route) => Promise<void>> = {
+    lost: (route) => route.abort(),
+    refused: (route) => route.fulfill({ json: { code: '1' } }),
+  }
+  for (const [failure, fail] of Object.entries(failures)) {
+    // The first question is never answered: the next one ends it.
+    await page.route(/trade\/symbol/, () => {}, { times: 1 })
+    await chart.openSymbol(gold)
+    await chart.choosePeriod('M5')
+    await page.route(/trade\/symbol/, fail)
+    await chart.call('login', first)
+    await chart.hasBars(500)
+    await chart.call('changeAccount', second)
+    await page.waitForTimeout(1000)
+    expect((await chart.bars()).length, failure).toBeGreaterThanOrEqual(500)
+    expect(await page.locator('.no-data').count()).toBe(0)
+    await chart.expectMarketBars(0, 5)
+    await page.unroute(/trade\/symbol/)
+    await chart.call('logout')
+  }
+})
+
 test('a period that is chosen on a saved chart while its terms fail has its bars at once, and only once', async () => {
   const [user] = users
   await chart.close()

@@ -35,7 +35,6 @@ export interface PageEvents {
   /** Scrolls to a time, ms. */
   kLineJump: [time: number]
   changeAdjustment: [adjustment: number]
-  cancelGetKLineData: []
   clearIndexData: []
   /** Shows the bars in another way; `record` makes it a step for undo. */
   changeKLineStyle: [type: number, record?: boolean]

@@ -129,7 +129,6 @@ export function installNativeHooks(): void {
   function leaveChart(): void {
     replayController.value?.quitReplay()
     chart.resetPanelData()
-    eventBus.emit('cancelGetKLineData')
     // The same symbol, too, opens like another one then.
     variety.updateStock({}, { isChange: true })
   }

@@ -3,8 +3,10 @@
  * trader looks already.
  */
 import {
+  type _PanelParam,
   findBarIndexByTime,
   noDataType,
+  panelPointsMap,
   setToNewBtnDisplay,
   webChart_ShowLoading,
   webChart_ShowNoData,
@@ -17,7 +19,7 @@ import { t } from '../locales/translator'
 import { retryDelay } from '../net/retries'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { lookedAt, type Spot } from '../stores/panelData'
-import { clearBars, Direction, endOfTime, type GetStockData, isNoData, moveCursor, unlessFailed } from './historyLoader'
+import { clearBars, Direction, type GetStockData, isNoData, unlessFailed } from './historyLoader'
 import { barsWidth, placeView } from './view'
 
 type Load = Promise<unknown> | undefined
@@ -100,8 +102,7 @@ export function useBarsAnew(getStockData: GetStockData) {
 
   /** Without a spot, to the newest bars. Nothing when no page can be asked for. */
   function goTo(spot: Spot | undefined, firstLoad = true, clear = clearBars): Load {
-    panelData.spot = spot
-    moveCursor(spot?.time ?? endOfTime, { newFinish: !spot, fLoading: firstLoad })
+    chart.leadTo({ time: spot?.time, spot, newFinish: !spot, fLoading: firstLoad })
     if (!spot) return loadNewest(clear)
     return spot.at === 'left' ? loadFrom(spot.time) : loadAround(spot.time)
   }
@@ -109,14 +110,19 @@ export function useBarsAnew(getStockData: GetStockData) {
   /** What is on the chart comes anew. */
   const clearDataLoadNew = (firstLoad = false): Load => goTo(lookedAt(panelData), firstLoad)
 
+  /** What is drawn meanwhile on the bars that came with the symbol stays under way when the first page takes their place. */
+  function loadFirst({ name }: _PanelParam): void {
+    const { spot, hasSeed } = panelData
+    unlessFailed(goTo(spot, !hasSeed, hasSeed ? () => delete panelPointsMap[name] : clearBars))
+  }
+
   /** What is on the screen stays until the new page is there; when none comes, the trader is told, and it is tried again. */
   async function reloadBars(failures = 0): Promise<void> {
     const panel = currentPanel()
-    const { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, newFinish, dataCount, newestTime } =
-      panelData
-    if (!panel || dataCount === 0) {
-      // The bars of another period or time, chosen meanwhile, may be on their way.
-      if (!panelData.loading) unlessFailed(clearDataLoadNew(true))
+    if (!panel) return
+    if (panelData.dataCount === 0) {
+      // The bars of a period or time, chosen meanwhile, may be on their way.
+      if (!panelData.loading) loadFirst(panel)
       return
     }
     if (lookedAt(panelData)) {
@@ -125,29 +131,22 @@ export function useBarsAnew(getStockData: GetStockData) {
       eventBus.emit('barsMissed')
       return
     }
+    const before = chart.loadingNow()
     // Until the page is there, ticks mustn't join bars that end earlier.
-    moveCursor(endOfTime, { newFinish, fLoading: true })
-    const page = getStockData(
-      Direction.older,
-      (stage) => {
-        if (stage !== 'front') return
-        clearBars()
-        panelData.newFinish = true
-      },
-      true,
-    )
+    chart.leadTo()
+    const page = getStockData(Direction.older, (stage) => stage === 'front' && clearBars(), true)
+    const { signal } = panelData
     try {
       await page
-      // Whoever has moved the cursor meanwhile shows a loading sign of their own.
-      if (!panelData.loading) webChart_ShowLoading(panel.name, false)
+      // Whoever has led the chart elsewhere shows a loading sign of their own.
+      if (!signal.aborted) webChart_ShowLoading(panel.name, false)
     } catch {
-      const cursor = { firstTime, lastTime, customFirstTime, customLastTime, oldFinish, dataCount, newestTime }
-      Object.assign(panelData, cursor)
+      chart.leadTo(before)
       webChart_ShowLoading(panel.name, false)
       if (failures === 0) showToast(t('chart.loadFailed'))
+      const own = panelData.signal
       const tryAgain = () => {
-        // Another symbol or period has moved the cursor.
-        if (currentPanel() !== panel || panelData.newestTime !== newestTime) return
+        if (own.aborted) return
         if (panelData.loading) setTimeout(tryAgain, retryDelay(0))
         else reloadBars(failures + 1)
       }

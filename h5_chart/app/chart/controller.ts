@@ -33,7 +33,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   const { loadOlder, loadNewer } = usePagesAtEdges(getStockData)
   const barsAnew = useBarsAnew(getStockData)
   const { goTo, clearDataLoadNew, reloadBars } = barsAnew
-  const { createPanelParam } = useOpening(goTo)
+  const { createPanelParam } = useOpening()
   const { changeStock, changeAdjustment, reloadSymbolAndBars } = useSymbolChange(barsAnew, replayReloadData)
   const { changePeriod } = usePeriodChange(goTo)
   /** Shows a time of the past in the middle of the view. */
@@ -85,7 +85,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
       chart.crossOn = Boolean(isOn)
     },
     [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => chart.noteMoving(Boolean(isMoving)),
-    [webChart_msgType.RELOAD_DATA]: () => unlessFailed(reloadSymbolAndBars()),
+    [webChart_msgType.RELOAD_DATA]: reloadSymbolAndBars,
     [webChart_msgType.TOGGLE_FULL_SCREEN]: (fullType) => toggleFullScreen(Number(fullType)),
     [webChart_msgType.CALC_DRAWOBJ_ITEM]: (request) => {
       profiles.getVolDistInfo(request as RangeRequest)
@@ -103,7 +103,6 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     createPanelParam,
     clearDataLoadNew,
     reloadBars,
-    reloadSymbolAndBars,
     changeStock,
     changeAdjustment,
     kLineJump,

@@ -1,7 +1,6 @@
 /**
  * Loads the chart's bars, a page at a time, older or newer than what is there. Where loading stands is kept in the chart
- * store's `panelData`, so that every reload resets it in one place. Only the newest request's answer counts: whoever moves
- * the cursor cancels first.
+ * store's `panelData`. An answer counts until the chart is led elsewhere.
  */
 import {
   type _PanelParam,
@@ -22,12 +21,10 @@ import {
   webChart_ShowNoData,
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
-import { eventBus } from '../eventBus'
-import { ApiError, isCancelled } from '../net/client'
+import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { KLineColumns, Period } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { openWithoutTerms } from '../stores/contractTerms'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
@@ -70,15 +67,6 @@ export function useKLineLoader() {
   const chart = useChartStore()
   const variety = useVarietyStore()
   const { panelData } = chart
-  /** The request whose answer counts. */
-  let current: AbortController | undefined
-
-  eventBus.on('cancelGetKLineData', () => {
-    current?.abort()
-    current = undefined
-    panelData.loading = false
-    variety.forgetHeldTicks()
-  })
 
   /** User-made periods have a second cursor, which the service sets (ms). */
   function requestOf(
@@ -179,11 +167,9 @@ export function useKLineLoader() {
     const isFinished = type === Direction.newer ? panelData.newFinish : panelData.oldFinish
     const panel = currentPanel()
     if (panelData.loading || isFinished || !panel || !panelData.init) return undefined
-    const request = new AbortController()
-    current = request
     panelData.loading = true
     showLoading(panel)
-    return load(type, panel, request, handle, silent)
+    return load(type, panel, panelData.signal, handle, silent)
   }
 
   /** What went wrong before counts no more. */
@@ -192,10 +178,10 @@ export function useKLineLoader() {
     webChart_ShowLoading(name, true, panelData.fLoading ? loadType.first : loadType.loadMore)
   }
 
-  /** Waits for the symbol's terms, and asks for a page. Nothing once another request counts. */
-  async function askWithTerms(type: Direction, panel: _PanelParam, signal: AbortSignal, isCurrent: () => boolean) {
-    await variety.giveWithTerms()
-    if (!isCurrent()) return undefined
+  /** Asks for a page once there may be one. Nothing when the chart has been led elsewhere. */
+  async function askForPage(type: Direction, panel: _PanelParam, signal: AbortSignal) {
+    await variety.untilBarsMayCome()
+    if (signal.aborted) return undefined
     if (webChart_HasLoadFailed(panel.name)) showLoading(panel)
     // Another device may have brought another period meanwhile.
     const period = chart.getPeriodByName()
@@ -204,36 +190,34 @@ export function useKLineLoader() {
     const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
     const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
     const answer = await loadPage(requestOf(period, panel, type, from, customFrom), period, panel, signal)
-    return isCurrent() ? { ...answer, period } : undefined
+    return signal.aborted ? undefined : { ...answer, period }
   }
 
   async function load(
     type: Direction,
     panel: _PanelParam,
-    request: AbortController,
+    signal: AbortSignal,
     handle: PageHandler | undefined,
     silent: boolean,
   ): Promise<KLinePoint[] | true> {
-    const isCurrent = () => current === request
     try {
-      const answer = await askWithTerms(type, panel, request.signal, isCurrent)
+      const answer = await askForPage(type, panel, signal)
       if (!answer) return true
       const { page, precision, period } = answer
       page.moveCursor()
       if (precision !== undefined) webChart_PanelChangePrecision(panel.name, precision)
       if (page.bars.length === 0) throw noBars()
       addPage(page.bars, type, panel, period, handle)
-      openWithoutTerms()
+      variety.noteBars()
       return page.bars
     } catch (error) {
-      if (!isCurrent() || isCancelled(error)) return true
+      if (signal.aborted) return true
       const failure = error instanceof ApiError ? error : new ApiError('Error', '', String(error))
       if (!(error instanceof ApiError)) console.error(error)
       showFailure(failure, type, panel, silent)
       throw failure
     } finally {
-      if (isCurrent()) {
-        current = undefined
+      if (!signal.aborted) {
         panelData.loading = false
         panelData.fLoading = false
         panel.period = chart.currentPeriod.name
@@ -260,6 +244,7 @@ export function useKLineLoader() {
     markFirstBar(panel)
     webChart_CalcAllIndexData(panel.name, true)
     webChart_CalcAllDrawObj(panel.name)
+    const isFirst = !panelData.initLoaded
     panelData.initLoaded = true
     panelData.spot = undefined
     handle?.('behind', bars, webChart_GetPanelPoints(panel.name).length - before)
@@ -267,7 +252,7 @@ export function useKLineLoader() {
     // The redraw tells what is visible, and so whether the view needs the next page.
     setTimeout(() => webChart_TryNeedMoreData(panel), 10)
     webChart_ShowNoData(panel.name, noDataType.none)
-    if (period.delete && panelData.fLoading) pageHooks.webChart_create_boundaryLine?.()
+    if (isFirst) pageHooks.webChart_create_boundaryLine?.()
   }
 
   /** Once nothing is older, whichever page has brought the market's first bar. */
@@ -314,14 +299,13 @@ export function useKLineLoader() {
   async function fillGap(gapStart: number): Promise<boolean> {
     const panel = currentPanel()
     if (!panel) return true
-    const request = new AbortController()
-    current = request
+    const { signal } = panelData
     panelData.loading = true
     const period = chart.getPeriodByName()
     try {
       for (let from = gapStart; ; ) {
-        const { bars, isLast } = await pageSince(from, period, panel, request.signal)
-        if (current !== request || bars.length === 0) return true
+        const { bars, isLast } = await pageSince(from, period, panel, signal)
+        if (signal.aborted || bars.length === 0) return true
         const looksBack = panel.first_element_idx > 0
         if (!isLast && !looksBack) return false
         const keepView: PageHandler = (stage, _, growth) => {
@@ -332,8 +316,7 @@ export function useKLineLoader() {
         from = bars[0].t
       }
     } finally {
-      if (current === request) {
-        current = undefined
+      if (!signal.aborted) {
         panelData.loading = false
         variety.addHeldTicks()
         // Who comes back from a replay sees that they are awaited.
@@ -347,24 +330,6 @@ export function useKLineLoader() {
   return { getStockData, barsSince, fillGap }
 }
 
-/** The newest bars are older than this, whenever they are asked for. */
-export const endOfTime = Number.POSITIVE_INFINITY
-
-/** Where the next pages begin. Whatever moves it makes answers that are under way worthless. */
-export function moveCursor(time: number, ends: { newFinish: boolean; fLoading: boolean }): void {
-  eventBus.emit('cancelGetKLineData')
-  Object.assign(useChartStore().panelData, {
-    firstTime: time,
-    lastTime: time,
-    customFirstTime: time,
-    customLastTime: time,
-    oldFinish: false,
-    dataCount: 0,
-    newestTime: 0,
-    ...ends,
-  })
-}
-
 /** Takes the bars off the chart, right before others come. */
 export function clearBars(): void {
   const panel = currentPanel()
@@ -372,8 +337,8 @@ export function clearBars(): void {
 }
 
 /** Nobody waits for this load; what went wrong shows on the chart. */
-export function unlessFailed(load: Promise<unknown> | undefined, then = () => {}): void {
-  load?.then(then, () => {})
+export function unlessFailed(load: Promise<unknown> | undefined): void {
+  load?.catch(() => {})
 }
 
 /** Which picture a failed first page shows. */

@@ -14,8 +14,9 @@ import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
 import { quotesApi } from '../net/quotesApi'
 import type { CustomKLineColumns, KLineColumns } from '../records'
 import { useChartStore } from '../stores/chart'
+import { Terms } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
-import { clearBars, moveCursor, useKLineLoader } from './historyLoader'
+import { clearBars, useKLineLoader } from './historyLoader'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -36,7 +37,7 @@ function openChart(symbol: MarketSymbol, period: string) {
   const stock = { symbolId: symbol.id }
   addPanel('main', [], { period, stock })
   const chart = useChartStore()
-  Object.assign(chart.panelData, { panelName: 'main', init: true, initLoaded: true })
+  Object.assign(chart.panelData, { panelName: 'main', init: true, terms: Terms.known })
   chart.setPeriod(period)
   const variety = useVarietyStore()
   variety.stock = stock
@@ -46,7 +47,7 @@ function openChart(symbol: MarketSymbol, period: string) {
 
   return async function reload(time: number): Promise<KLinePoint[]> {
     clock.set(time)
-    moveCursor(time, { newFinish: true, fLoading: true })
+    chart.leadTo({ time })
     clearBars()
     await getStockData()
     return panelPointsMap.main

@@ -5,7 +5,6 @@ import {
   decimalsIn,
   type KLinePoint,
   loadType,
-  page as pageHooks,
   panelPointsMap,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
@@ -20,17 +19,17 @@ import {
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
+import { Terms } from '../stores/panelData'
 import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { useVarietyStore } from '../stores/variety'
-import type { BarsAnew } from './barsAnew'
-import { Direction, unlessFailed } from './historyLoader'
+import { Direction } from './historyLoader'
 import { columnsToBars } from './pages'
 import { createSavedPanel, followPanel, showForSymbol } from './showSaved'
 
 /** The page's own layout has settled by then. */
 const secondLayoutDelay = 300
 
-export function useOpening(goTo: BarsAnew['goTo']) {
+export function useOpening() {
   const variety = useVarietyStore()
   const chart = useChartStore()
   const { panelData } = chart
@@ -88,7 +87,7 @@ export function useOpening(goTo: BarsAnew['goTo']) {
   }
 
   /** From the host's "open this symbol" to the first bars. */
-  async function createPanelParam(period = 'H1'): Promise<void> {
+  function createPanelParam(period = 'H1'): void {
     if (panelData.panelName) webChart_DeletePanel(panelData.panelName)
     const { kline } = variety.stock
     delete variety.stock.kline
@@ -98,22 +97,14 @@ export function useOpening(goTo: BarsAnew['goTo']) {
     drawSeed(panel, stock, kline)
     if (!panelPointsMap[panel.name]?.length) webChart_ShowLoading(panel.name, true, loadType.first)
     webChart_refresh_now(panel)
-    const isOpen = () => currentPanel() === panel
     setTimeout(() => {
-      if (!isOpen()) return
+      if (currentPanel() !== panel) return
       webChart_LayoutPanel(panel)
       webChart_refresh_now(panel)
     }, secondLayoutDelay)
-
-    await variety.getVarietyData()
-    if (!isOpen()) return
-    // The bars of another period or time, chosen meanwhile, are on their way, or there without the terms.
-    if (panelData.loading || panelData.initLoaded) return
-    // The chart before may have looked at another time of this symbol, as that of a guest who signs in.
-    const { spot } = panelData
-    const hasSeed = !spot && panelPointsMap[panel.name]?.length > 0
-    const page = goTo(spot, !hasSeed, () => delete panelPointsMap[panel.name])
-    unlessFailed(page, () => pageHooks.webChart_create_boundaryLine?.())
+    // The bars come with its terms.
+    chart.leadTo({ terms: Terms.awaited, hasSeed: !panelData.spot && panelPointsMap[panel.name]?.length > 0 })
+    variety.getVarietyData()
   }
 
   return { createPanelParam }

@@ -4,7 +4,6 @@
  */
 import { watch } from 'vue'
 import { webChart_TryNeedMoreData } from '../../webchart/engine'
-import { eventBus } from '../eventBus'
 import { pauseBefore } from '../net/questions'
 import { retryDelay } from '../net/retries'
 import { currentPanel, useChartStore } from '../stores/chart'
@@ -18,6 +17,8 @@ const askWhatIsMissing = () => {
 
 /** One end of the series. What goes wrong there holds up nothing at the other. */
 function pagesAt(direction: Direction, getStockData: GetStockData) {
+  const { panelData } = useChartStore()
+  let { signal } = panelData
   let failures = 0
   let failedAt = 0
   let pause: Promise<void> | undefined
@@ -38,8 +39,6 @@ function pagesAt(direction: Direction, getStockData: GetStockData) {
   }
 
   return {
-    askAgain,
-
     /** For a finger. However it drums, at least half a second lies between two tries. */
     askSoon(): void {
       if (performance.now() - failedAt >= retryDelay(0)) askAgain()
@@ -50,6 +49,11 @@ function pagesAt(direction: Direction, getStockData: GetStockData) {
     },
 
     async load(handle?: Parameters<GetStockData>[1]): Promise<void> {
+      if (signal.aborted) {
+        // Other bars have come, and what went wrong before them counts no more.
+        signal = panelData.signal
+        askAgain()
+      }
       const page = pause ? undefined : getStockData(direction, handle)
       if (!page) return
       try {
@@ -77,16 +81,13 @@ export function usePagesAtEdges(getStockData: GetStockData) {
       if (isMoving) for (const end of ends) end.askSoon()
     },
   )
-  // Other bars are about to come.
-  eventBus.on('cancelGetKLineData', () => {
-    for (const end of ends) end.askAgain()
-  })
 
   return {
     loadOlder(): void {
       if (chart.panelData.initLoaded) older.load()
     },
     loadNewer(): void {
+      if (!chart.panelData.initLoaded) return
       newer.load((stage, _bars, growth) => {
         const panel = currentPanel()
         if (stage === 'behind' && panel) keepPlace(panel, growth)

@@ -93,8 +93,6 @@ export function showInstead(record: SyncRecord, symbol: Partial<Stock>): void {
   const chart = useChartStore()
   const variety = useVarietyStore()
   const { name } = record
-  // Pages and changes that are on their way belong to the chart before.
-  eventBus.emit('cancelGetKLineData')
   chart.resetPanelData()
   webchart_history_center.changePanel(name)
   eventBus.emit('clearIndexData')
@@ -109,10 +107,8 @@ export function showInstead(record: SyncRecord, symbol: Partial<Stock>): void {
   const stock = asRemembered(panel.stock as Partial<Stock>)
   callNative('changeStock', stock)
   variety.updateStock(stock, { isChange: true })
-  unlessFailed(variety.giveWithTerms(false), () => {
-    // The bars of a period or time, chosen meanwhile, may be there without the terms.
-    if (chart.panelName === name && !chart.panelData.initLoaded) eventBus.emit('reloadChart')
-  })
+  // The bars come with its terms.
+  variety.getVarietyData()
 }
 
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
@@ -217,7 +213,6 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       goOnWith(isOther ? chart.changeChart(next, { panelInfo: { ...next.panelInfo, period } }, [periodField]) : next)
       return
     }
-    eventBus.emit('cancelGetKLineData')
     chart.resetPanelData()
     eventBus.emit('clearIndexData')
     // Whoever looks at the bars goes on in the same period.

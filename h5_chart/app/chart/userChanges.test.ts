@@ -74,7 +74,9 @@ beforeEach(async () => {
   webChart_refresh_now(panel)
   Object.assign(useChartStore().panelData, { panelName: 'main', init: true, dataCount: 300 })
   useVarietyStore().stock = { symbolId: 'S' }
-  vi.spyOn(useVarietyStore(), 'getVarietyData').mockResolvedValue(undefined)
+  vi.spyOn(useVarietyStore(), 'getVarietyData').mockImplementation(async () => {
+    useVarietyStore().hearTerms(undefined)
+  })
   eventBus.on('changeAdjustment', symbol().changeAdjustment)
   for (const [name, type] of [
     ['average', T.INDEX_TREND_MA],

@@ -1,12 +1,9 @@
 /** Whatever comes between a live chart and its newest bars: afterwards none is missing. */
-import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { lastTick } from '../../../standin/market/market'
 import type { Unit } from '../../../standin/market/slots'
 import { symbolById } from '../../../standin/market/symbols'
-import { barCalls, standardPage } from '../../../standin/services/bars'
-import type { Call } from '../../../standin/services/calls'
-import { contractOf } from '../../../standin/services/contracts'
+import { standardPage } from '../../../standin/services/bars'
 import { quoteOf } from '../../../standin/services/quotes'
 import { webChart_ChangePanelRateLevel } from '../../webchart/axes/viewport'
 import {
@@ -20,86 +17,43 @@ import {
   webChart_DeletePanel,
   webChart_NewIndexType,
   webChart_refresh_now,
-  webChart_registerMsgHandler,
   webChart_SetMainPanelXOffset,
   webChart_ToolType,
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
-import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts } from '../../webchart/testing/fixtures'
-import { useChartController } from '../chart/controller'
-import { useKLineLoader } from '../chart/historyLoader'
-import { watchMissedTicks } from '../chart/missedTicks'
+import type { useChartController } from '../chart/controller'
 import { followPanel } from '../chart/showSaved'
 import { eventBus } from '../eventBus'
-import { ApiError, noAnswer, requestCancel } from '../net/client'
-import { quotesApi } from '../net/quotesApi'
+import { noAnswer } from '../net/client'
 import { tradeApi } from '../net/tradeApi'
-import type { CustomKLineColumns, KLineColumns } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
+import { Terms } from '../stores/panelData'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode } from '../tables/replay'
+import { asked, services, startLivePage } from '../testing/livePage'
 import { bringLiveChartBack, catchUp, type LiveChart, putLiveChartAside } from './liveChart'
 
 const bitcoin = symbolById('5701')!
 const stock = { symbolId: bitcoin.id }
 const minute = 60_000
-const answerTime = 700
+const { answerTime } = services
 
 let controller: ReturnType<typeof useChartController>
 let live: LiveChart | undefined
 let hasFailure = false
-/** Where the pages began that were asked for. */
-const asked: number[] = []
-
-const answer = <Answer>(make: () => unknown, signal?: AbortSignal) =>
-  Promise.race([
-    new Promise((done) => setTimeout(done, answerTime)).then(make) as Promise<Answer>,
-    new Promise<never>((_, reject) => {
-      signal?.addEventListener('abort', () => reject(new ApiError(requestCancel, '', '')))
-    }),
-  ])
-
-function page<Columns>(path: string, request: Readonly<Record<string, unknown>>, signal?: AbortSignal) {
-  asked.push(Number(request.beginTimestamp))
-  return answer<Columns>(() => {
-    const fails = hasFailure
-    hasFailure = false
-    if (fails) throw noAnswer()
-    return barCalls[path]({ body: request, clock: { now: Date.now } } as Call)
-  }, signal)
-}
 
 beforeAll(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: Date.UTC(2026, 2, 18, 14, 20) })
-  vi.spyOn(quotesApi, 'getOrvKLineData').mockImplementation((request, signal) =>
-    page<KLineColumns>('POST /quotes/quoteData/postOrvKline', request, signal),
-  )
-  vi.spyOn(quotesApi, 'getCustomIntervalKline').mockImplementation((request, signal) => {
-    // Its pages go by blocks of their own.
-    const beginTime = Number(request.beginTime) - (request.type ? 30 : 0)
-    return page<CustomKLineColumns>(
-      'POST /quotes/customCycle/getCustomIntervalKlineByTime',
-      { ...request, beginTime },
-      signal,
-    )
-  })
-  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
-  vi.spyOn(tradeApi, 'getTradeSymbol').mockImplementation((_, signal) => answer(() => contractOf(bitcoin), signal))
-  setActivePinia(createPinia())
-  startChartPage()
-  const variety = useVarietyStore()
-  Object.assign(variety, { stock: { ...stock }, replayStock: { ...stock } })
-  vi.spyOn(variety, 'getVarietyData').mockImplementation(() => variety.getSymbolData())
-  const loader = useKLineLoader()
-  controller = useChartController(loader.getStockData, () => {})
-  webChart_registerMsgHandler('chart', controller.onChartMsg)
-  eventBus.on('reloadChart', () => controller.reloadBars())
-  watchMissedTicks(loader.fillGap, controller.clearDataLoadNew)
+  services.troubleWithBars = () => {
+    const fails = hasFailure
+    hasFailure = false
+    return fails ? noAnswer() : undefined
+  }
+  controller = startLivePage(Date.UTC(2026, 2, 18, 14, 20)).controller
+  Object.assign(useVarietyStore(), { stock: { ...stock }, replayStock: { ...stock } })
   const chart = useChartStore()
-  chart.panelData.panelName = 'main'
-  chart.curUtc = { label: 'UTC', value: 0 }
+  Object.assign(chart.panelData, { panelName: 'main', terms: Terms.known })
   const panel = webChart_CreatePanelParam('main', { period: 'M1', cur_utc: 0, stock })
   webChart_CreateKLineDrawObj(panel)
   followPanel(panel)

@@ -19,12 +19,12 @@ import {
   webChart_ShowLoading,
   webchart_history_center,
 } from '../../webchart/engine'
-import { Direction, unlessFailed } from '../chart/historyLoader'
+import { Direction } from '../chart/historyLoader'
 import { createSavedPanel, followPanel } from '../chart/showSaved'
 import { eventBus } from '../eventBus'
 import type { SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import type { Loading } from '../stores/panelData'
+import { type Loading, Terms } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
 
 /** What a saved chart leaves out, but its user would miss, and the period of its bars: those of the one chosen last may not be there. */
@@ -60,15 +60,12 @@ export interface LiveChart {
 export function putLiveChartAside(): LiveChart | undefined {
   const chart = useChartStore()
   chart.saveNow()
-  eventBus.emit('cancelGetKLineData')
   const record = chart.currentRecord()
   const panel = currentPanel()
   if (!record || !panel) return undefined
-  // The panel itself tells these, also when it is back.
-  const { kLineStyle, adjustment, ...panelData } = chart.panelData
   const live: LiveChart = {
     record,
-    panelData,
+    panelData: chart.loadingNow(),
     // The panel's own list is emptied with it.
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
@@ -78,6 +75,7 @@ export function putLiveChartAside(): LiveChart | undefined {
     scales: new Map([panel, ...panel.child].map((each) => [each.name, { ...sizesOf(each), ...scaleOf(each) }])),
   }
   webChart_DeletePanel(record.name)
+  chart.leadTo({ terms: Terms.none, nextAdjustment: undefined })
   return live
 }
 
@@ -95,7 +93,7 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
     if (kept) putScaleBack(Object.assign(each, sizesOf(kept)), kept)
   }
   webChart_LayoutPanel(panel, true)
-  Object.assign(chart.panelData, panelData, { loading: false })
+  chart.leadTo(panelData)
   followPanel(panel)
   chart.setPeriod(period)
   webChart_addPoints(panel, [...bars], Direction.older)
@@ -107,7 +105,7 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
 
 /** Once it is back: the terms of its symbol, and the bars that it lacks. */
 export function catchUp({ record, panelData }: LiveChart): void {
-  unlessFailed(useVarietyStore().getVarietyData())
+  useVarietyStore().getVarietyData()
   // Nothing is missing from a chart that shows an older time.
   if (panelData.newFinish) webChart_ShowLoading(record.name, true, loadType.first)
   // The replay may have begun while the chart waited for another symbol or period.

@@ -80,9 +80,8 @@ export function createPlayer(loader: KLineLoader) {
     Object.assign(replay, { duration: 0, percent: 0, replayTime: '', replayState: ReplayState.NOT_START })
     replay.resetReplayData()
     delete_all_order_list(true)
-    eventBus.emit('cancelGetKLineData')
     // What is on the chart is about to be replaced: nothing may be added to it.
-    chart.panelData.oldFinish = true
+    chart.leadTo({ dataCount: chart.panelData.dataCount })
     const { panelName } = chart
     if (!panelName) return
     webChart_ShowLoading(panelName, false)

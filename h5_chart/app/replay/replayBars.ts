@@ -3,7 +3,7 @@
  * counts.
  */
 import { type KLinePoint, webChart_ClearPointsInPanel } from '../../webchart/engine'
-import { Direction, type KLineLoader, moveCursor } from '../chart/historyLoader'
+import { Direction, type KLineLoader } from '../chart/historyLoader'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { BarQueue } from './barQueue'
@@ -36,7 +36,7 @@ export function createReplayBars({ getStockData, barsSince }: KLineLoader, heldB
   async function loadHistory(time: number, movesOn: boolean): Promise<KLinePoint | undefined> {
     const own = newestLoad
     const { panelName } = chart
-    moveCursor(time, { newFinish: true, fLoading: true })
+    chart.leadTo({ time })
     try {
       const page = await getStockData(Direction.older, (stage, bars) => {
         if (stage !== 'front' || !panelName) return

@@ -12,7 +12,7 @@ import {
   webChart_ShowLoading,
   webChart_TryNeedMoreData,
 } from '../../webchart/engine'
-import { Direction, moveCursor } from '../chart/historyLoader'
+import { Direction } from '../chart/historyLoader'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { ReplayMode, ReplayState } from '../tables/replay'
@@ -80,9 +80,8 @@ export async function startInTheMiddle(
     return
   }
   setRange(newest.te)
-  moveCursor(newest.te, { newFinish: true, fLoading: false })
-  const { panelData } = useChartStore()
-  Object.assign(panelData, { lastTime: past[past.length - 1].t, dataCount: past.length, initLoaded: true })
+  const { t: lastTime } = past[past.length - 1]
+  useChartStore().leadTo({ time: newest.te, lastTime, dataCount: past.length, fLoading: false, initLoaded: true })
   webChart_addPoints(panel, past, Direction.older)
   webChart_refresh_now(panel)
   loadTimeRanges()

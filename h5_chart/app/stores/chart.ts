@@ -39,6 +39,7 @@ export const useChartStore = defineStore('chart', () => {
     notSupport: ref(false),
     toggleChartFull,
     ...pick(panel, 'panelData', 'panelChanges', 'panelName', 'currentPanel', 'notePanel'),
+    ...pick(panel, 'leadTo', 'loadingNow'),
     ...pick(periods, 'periodList', 'periodGroup', 'canChangePeriods', 'getPeriodByName', 'setPeriod'),
     ...pick(periods, 'getPeriodList', 'keepPeriods'),
     ...pick(config, 'setting', 'modifyChartSetting', 'getUserCollect'),

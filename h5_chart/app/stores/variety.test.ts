@@ -10,6 +10,7 @@ import { tradeApi } from '../net/tradeApi'
 import type { SnapshotRecord, Stock } from '../records'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
+import { Terms } from './panelData'
 import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { useVarietyStore } from './variety'
@@ -25,7 +26,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   variety = useVarietyStore()
   panel = addPanel('main', makeBars(10, noon), { period: 'H1', stock: { symbolId: '7' } })
-  Object.assign(useChartStore().panelData, { panelName: 'main', dataCount: 10, initLoaded: true, newFinish: true })
+  Object.assign(useChartStore().panelData, { panelName: 'main', terms: Terms.known, dataCount: 10, initLoaded: true })
   variety.updateStock(tick('103', noon + 1000), { isTick: true })
 })
 afterEach(() => {

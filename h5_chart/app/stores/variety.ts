@@ -3,7 +3,7 @@
  * and every change goes on to the engine.
  */
 import { defineStore } from 'pinia'
-import { toRaw } from 'vue'
+import { toRaw, watch } from 'vue'
 import {
   type ChartStock,
   changePanel,
@@ -14,11 +14,9 @@ import {
   type StockDetail,
   set_webchart_panel_newPriceData,
   set_webchart_stock_detail_msg,
-  type TickArray,
   transFormTickDataToObj,
   webChart_addNewPoint,
   webChart_ClearPointsInPanel,
-  webChart_PanelChangeStock,
   webChart_ShowNoData,
   webChartSetTradingSession,
   webchartSetOriginTradingHourByTL,
@@ -26,8 +24,9 @@ import {
 import { eventBus, type Tick } from '../eventBus'
 import { t } from '../locales/translator'
 import { toldIn } from '../net/answers'
-import { type ApiError, leavesOpen } from '../net/client'
+import { type ApiError, leavesOpen, noAnswer } from '../net/client'
 import { QuoteSocket } from '../net/QuoteSocket'
+import { pauseBefore } from '../net/questions'
 import { TickSocket, tellsPrice, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
@@ -36,9 +35,8 @@ import { Adjustment } from '../tables/chartSettings'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { currentPanel, useChartStore } from './chart'
-import { askForTerms, dropTerms, newestTerms, type Terms, termsOrFailure } from './contractTerms'
 import { useMainStore } from './main'
-import { lookedAt } from './panelData'
+import { heldTicks, Terms } from './panelData'
 import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
@@ -47,8 +45,8 @@ import { changeWatchlist } from './watchlist'
 const unsupportedSymbol = 'B221021'
 const quotesCrossDay = 2
 
-/** No tick may change the bars while a page of them is on its way. */
-const heldTicks: TickArray[] = []
+/** The newest question for terms. It has an end of its own: meanwhile the trader may go on to another period. */
+let question = new AbortController()
 
 /** ms that a request may be on its way. A bar that opened meanwhile belongs into the answer: the day's volume counts it. */
 const longestWay = 15_000
@@ -76,7 +74,7 @@ export const asRemembered = (stock: Partial<Stock>): Partial<Stock> =>
 const isInNewestBar = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
 
 /** What the trading service says of a symbol, as the account has it. */
-export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Terms {
+export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Promise<Stock | undefined> {
   const { acctId: accountId } = useMainStore()
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
@@ -128,10 +126,11 @@ export const useVarietyStore = defineStore('variety', {
         clear(this.stock)
         // What is still to come is about the symbol before.
         usePriceFeed().beginAnew()
-        dropTerms()
-        if (before !== values.symbolId) {
+        const isOther = before !== values.symbolId
+        const terms = { terms: Terms.awaited, nextAdjustment: undefined }
+        useChartStore().leadTo(isOther ? { ...terms, spot: undefined } : terms)
+        if (isOther) {
           useChartStore().notSupport = false
-          useChartStore().panelData.spot = undefined
           // The page of a symbol begins at its name and price.
           this.tab = 0
           window.scrollTo(0, 0)
@@ -153,7 +152,7 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (!isTick || !panelData.panelName) return
       const tick = tickValuesOf(stock)
-      if (panelData.loading && (newestTerms() || this.isOnChart())) heldTicks.push(tick)
+      if (panelData.loading && this.mayHaveBars()) heldTicks.push(tick)
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
@@ -176,16 +175,12 @@ export const useVarietyStore = defineStore('variety', {
       this.getSnapshotData()
     },
 
-    /** The chart becomes one of the current symbol. A price adjustment belongs to the one before; another device has told its own. */
-    giveToChart(byUser = true): void {
-      const panel = currentPanel()
-      const stock = { ...this.currentStock } as ChartStock
-      if (byUser) changePanel(panel, { stock, adjustment: Adjustment.NONE }, false)
-      else if (panel) {
-        webChart_PanelChangeStock(panel.name, stock, false)
-        useChartStore().noteSymbol()
-      }
-      useChartStore().notePanel()
+    /** The chart becomes one of the current symbol. A price adjustment belongs to the one before. */
+    giveToChart(): void {
+      const chart = useChartStore()
+      const { nextAdjustment: adjustment = Adjustment.NONE } = chart.panelData
+      changePanel(currentPanel(), { stock: { ...this.currentStock } as ChartStock, adjustment }, false)
+      chart.notePanel()
     },
 
     /** The chart may still be one of the symbol before, as long as nothing was known of this one. */
@@ -194,22 +189,25 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /**
-     * Bars stand only on a chart that has the symbol: whoever wants the first ones waits here until it comes with its terms. Once those
-     * have failed, a chart that has it already goes on without them, and for any other they are asked for at once.
+     * Bars stand only on a chart that has the symbol, which comes with its terms. Once those have failed, a chart that has it already goes
+     * on without them.
      */
-    async giveWithTerms(byUser = true): Promise<void> {
-      if (useReplayStore().isReplay || useChartStore().panelData.initLoaded) return
-      await ((this.isOnChart() ? termsOrFailure() : newestTerms()) ?? this.getVarietyData())
-      if (!byUser || !this.isOnChart()) this.giveToChart(byUser)
+    mayHaveBars(): boolean {
+      const { terms } = useChartStore().panelData
+      return terms === Terms.failed ? this.isOnChart() : terms !== Terms.awaited
+    },
+
+    /** Whoever loads bars waits here until there may be some, or the chart is led elsewhere. */
+    async untilBarsMayCome(): Promise<void> {
+      const { panelData } = useChartStore()
+      const { signal } = panelData
+      if (panelData.terms === Terms.failed && !this.isOnChart()) this.getVarietyData()
+      const isOver = () => this.mayHaveBars() || panelData.signal !== signal
+      if (!isOver()) await new Promise((resolve) => watch(isOver, resolve, { once: true, flush: 'sync' }))
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
     marketTime: () => Date.now() + engine.clockLag + longestWay,
-
-    /** A page that is given up: the next one brings what these ticks did. */
-    forgetHeldTicks(): void {
-      heldTicks.length = 0
-    },
 
     /** After a page of bars: folds in the ticks that came while it was on its way. */
     addHeldTicks(): void {
@@ -255,7 +253,7 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** Subscribes the symbol and loads what is known of it. */
-    getVarietyData(): Terms {
+    getVarietyData(): Promise<void> {
       const { symbolId } = this.stock
       this.subscribeTicks()
       if (symbolId) QuoteSocket.getInstance(useMainStore().orvToken).sendSymbolIds([symbolId])
@@ -301,25 +299,71 @@ export const useVarietyStore = defineStore('variety', {
       this.subscribeTicks()
       if (!this.stock.symbolId || useReplayStore().isReplay) return
       if (isOther) this.getSnapshotData()
-      this.getSymbolData().then(this.catchUpChart)
+      this.getSymbolData()
     },
 
-    /** Loads the symbol's contract terms, and gives the chart its trading sessions. */
-    async getSymbolData(params: SymbolQuery = {}): Terms {
+    /** Loads the symbol's contract terms, and gives the chart its trading sessions. Those of a live one are asked for until they come. */
+    async getSymbolData(params: SymbolQuery = {}): Promise<void> {
+      question.abort()
+      question = new AbortController()
+      const { signal } = question
       const replay = useReplayStore()
       const { symbolId } = this.currentStock
       if (replay.isReplay) {
-        const terms = await replay.getSymbolData({ ...params, symbolId }, dropTerms())
+        const terms = await replay.getSymbolData({ ...params, symbolId }, signal)
         if (terms?.tradeSessions) this.setTradingSession(terms)
-        return terms
+        return
       }
-      return askForTerms({
-        ask: (signal) => loadTerms(symbolId, signal),
-        take: this.takeTerms,
-        fail: this.showSymbolFailure,
-        isOnShow: () => !replay.isReplay && this.stock.symbolId === symbolId,
-        catchUp: this.catchUpChart,
-      })
+      const { panelData } = useChartStore()
+      if (panelData.terms === Terms.failed) panelData.terms = Terms.awaited
+      const isWanted = () => !signal.aborted && !replay.isReplay && this.stock.symbolId === symbolId
+      for (let failures = 0; isWanted(); failures++) {
+        const [outcome] = await Promise.allSettled([loadTerms(symbolId, signal)])
+        if (!isWanted()) return
+        const isOver = outcome.status === 'fulfilled' ? this.hearTerms(outcome.value) : this.hearFailure(outcome.reason)
+        if (isOver) return
+        await pauseBefore(failures)
+      }
+    },
+
+    /** With its terms a chart gets its symbol, and then the bars that it lacks. True when there is nothing more to ask. */
+    hearTerms(answer: Stock | undefined): boolean {
+      const { panelData } = useChartStore()
+      if (!answer && (panelData.terms === Terms.known || panelData.terms === Terms.none)) return false
+      try {
+        this.takeTerms(answer)
+      } catch (error) {
+        // A damaged answer counts as none.
+        console.error(error)
+        return this.hearFailure(noAnswer())
+      }
+      if (panelData.terms === Terms.known) return true
+      if (!this.isOnChart()) this.giveToChart()
+      panelData.terms = answer ? Terms.known : Terms.none
+      eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
+      return Boolean(answer)
+    },
+
+    /** A refusal isn't asked about again, unless the chart has bars without terms. */
+    hearFailure(error: ApiError): boolean {
+      const chart = useChartStore()
+      const { terms } = chart.panelData
+      const isRefusal = !leavesOpen(error)
+      // A chart that has its bars is right without an answer, which may only have been about another account's terms.
+      if (terms === Terms.none || (terms !== Terms.awaited && !isRefusal)) return false
+      // No page may join the bars that go.
+      if (terms === Terms.known) chart.leadTo()
+      chart.panelData.terms = Terms.failed
+      this.showSymbolFailure(error)
+      return isRefusal
+    },
+
+    /** Bars have come. Where the terms haven't, they are asked for until they do. */
+    noteBars(): void {
+      const { panelData } = useChartStore()
+      if (panelData.terms === Terms.known || panelData.terms === Terms.none) return
+      panelData.terms = Terms.none
+      this.getSymbolData()
     },
 
     takeTerms(answer: Stock | undefined): void {
@@ -331,31 +375,13 @@ export const useVarietyStore = defineStore('variety', {
       if (answer) this.updateStock({ ...answer, spreads: answer.spreadVal })
     },
 
-    /**
-     * For terms that came when nobody waited for them any more. A chart that has no bars without them opens. Any other stays as it
-     * is, but for the bars that couldn't follow the newest one while the trading hours weren't known.
-     */
-    catchUpChart(): void {
-      const hasBars = panelPointsMap[useChartStore().panelName ?? '']?.length
-      eventBus.emit(hasBars ? 'barsMissed' : 'reloadChart')
-    },
-
     showSymbolFailure(error: ApiError): void {
       const chart = useChartStore()
-      const bars = panelPointsMap[chart.panelName ?? ''] ?? []
-      // A chart that has its pages is right without an answer, which may only have been about another account's terms.
-      if (leavesOpen(error) && chart.panelData.initLoaded && bars.length > 0) return
       const kind = error.subCode === unsupportedSymbol ? noDataType.unsupported : noDataType.failed
       if (kind === noDataType.unsupported) chart.notSupport = true
       if (!chart.panelName) return
-      // A chart that another device has moved still has the hours of the symbol before.
-      if (!chart.panelData.initLoaded) this.setTradingSession(this.stock.tradeSessions ? this.stock : {})
-      else {
-        // No page may join the bars that are gone.
-        eventBus.emit('cancelGetKLineData')
-        const spot = lookedAt(chart.panelData)
-        Object.assign(chart.panelData, { spot, dataCount: 0, initLoaded: false, newFinish: true })
-      }
+      // The chart may still have those of the symbol before.
+      this.setTradingSession(this.stock.tradeSessions ? this.stock : {})
       webChart_ClearPointsInPanel(chart.panelName)
       webChart_ShowNoData(chart.panelName, kind)
     },

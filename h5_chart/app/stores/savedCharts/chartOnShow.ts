@@ -23,7 +23,7 @@ const longestWait = 10_000
 const longestDrawing = 2000
 
 export function useChartOnShow(
-  { panelData, currentPanel, startLoadingAnew, notePanel }: ReturnType<typeof usePanelData>,
+  { panelData, currentPanel, leadTo, notePanel }: ReturnType<typeof usePanelData>,
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
   fullStatus: Readonly<Ref<FullType>>,
   userCharts: ReturnType<typeof useUserCharts>,
@@ -129,7 +129,7 @@ export function useChartOnShow(
   /** A change that waits to be saved is saved first: its chart is about to go away. */
   function resetPanelData(): void {
     saveNow()
-    startLoadingAnew()
+    leadTo({ init: false })
   }
 
   /**
