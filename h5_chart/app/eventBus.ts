@@ -75,6 +75,9 @@ export interface PageEvents {
   quote_tick_socket: [tick: Tick]
   quote_status_socket: [status: { symbolId: string; marketStatus: number }]
   trade_initialize_socket: [message: { id: string; data: { stockIds: string[] } }]
+  /** Ticks may come again, if only for a moment. */
+  tick_socket_connected: []
+  /** What a cut has left out is loaded now, as after `quote_socket_opened`. */
   tick_socket_opened: []
   /** Nothing has come for a while, with or without a connection. */
   tick_socket_missed: []

@@ -61,10 +61,16 @@ export function watchMissedTicks(
     }
   }
 
-  function fetchBars(): void {
+  /** The next ticks may begin new bars, behind which the gap would be forgotten. */
+  function noteGap(): void {
     // The live chart says what it lacks as soon as it is back.
     if (replay.isReplay) return
-    gap = { since: gap?.since ?? panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0 }
+    const newest = panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0
+    // Since an older note, the chart may have got another period, whose newest bar began earlier.
+    gap = { since: Math.min(gap?.since ?? newest, newest) }
+  }
+  function fetchBars(): void {
+    noteGap()
     fill()
   }
   function missed(): void {
@@ -83,7 +89,7 @@ export function watchMissedTicks(
       if (isHeldUp) retry = setTimeout(fill)
     },
   )
-  eventBus.on('tick_socket_opened', missed).on('barsMissed', fetchBars)
+  eventBus.on('tick_socket_connected', noteGap).on('tick_socket_opened', missed).on('barsMissed', fetchBars)
   // Some hosts load the page before they show it, or at the same moment.
   let hiddenAt = Date.now() - shortestAbsence
   document.addEventListener('visibilitychange', () => {

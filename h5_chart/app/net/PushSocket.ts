@@ -1,6 +1,7 @@
 /**
  * A push connection that stays up: it reconnects after a close, an error or a silence, and then sends every subscription
- * again. Frames sent while it is down are dropped.
+ * again. Frames sent while it is down are dropped. What was missed is loaded with the new connection. While a service in trouble has
+ * it flap (one after the other is taken, and ended at once), that is done with one that lasts, or every ten seconds.
  */
 import { logWithTime } from '../../env'
 
@@ -23,6 +24,13 @@ export class PushSocket {
   private reconnectTimer: ReturnType<typeof setTimeout> | undefined
   /** Time of the last open or frame, ms. */
   protected currentPingTimestamp = 0
+  private openings = 0
+  /** When what was missed was last loaded, ms; 0 once the user waits for it. */
+  protected loadedAt = 0
+  /** A connection that comes so soon after the last loading, ms, may be flapping. */
+  private readonly soon = 10_000
+  /** ms that it has to last then before anything is loaded. */
+  private readonly trial = 2000
   /** Subscriptions by key, sent on every open in the order of their first registration. */
   private readonly subscirbeMap = new Map<string, () => void>()
 
@@ -32,12 +40,18 @@ export class PushSocket {
     this.connect()
     // Connections rarely outlive a phone's sleep; frames that waited for the page to wake come first.
     document.addEventListener('visibilitychange', () => {
+      this.loadedAt = 0
       if (!document.hidden) setTimeout(() => this.endSilence(), this.wakeTime)
     })
   }
 
   get isOpen(): boolean {
     return this.socket?.readyState === WebSocket.OPEN
+  }
+
+  /** A number of its own for each connection, 0 while there is none: nothing is pushed then. */
+  get connection(): number {
+    return this.isOpen ? this.openings : 0
   }
 
   connect(): void {
@@ -101,7 +115,20 @@ export class PushSocket {
     this.currentPingTimestamp = Date.now()
     this.checkPing()
     for (const subscribe of this.subscirbeMap.values()) subscribe()
+    const own = ++this.openings
+    const load = () => {
+      if (this.connection !== own) return
+      this.loadedAt = Date.now()
+      this.loadMissed()
+    }
+    // The first break may come right after the start.
+    const isOnTrial = own > 2 && Date.now() - this.loadedAt < this.soon
+    if (isOnTrial) setTimeout(load, this.trial)
+    else load()
   }
+
+  /** Nobody has told the page of changes while there was no connection. */
+  protected loadMissed(): void {}
 
   protected onmessage(_event: MessageEvent): void {}
 

@@ -25,27 +25,12 @@ export class QuoteSocket extends PushSocket {
   protected override heartPingInterval = 8000
   private readonly pingInterval = 10_000
   private pingTimer: ReturnType<typeof setInterval> | undefined
-  private openings = 0
-  /** When all orders and saved charts were last loaded anew, ms; 0 once the user waits for them. */
-  private loadedAt = 0
-  /** ms. A service in trouble may take one connection after the other, and end each at once. */
-  private readonly soon = 10_000
-  /** ms that a connection has to last before everything is loaded again so soon. */
-  private readonly trial = 2000
   /** ms by which the answer to a ping may come later than the first price on a new connection. */
   private readonly patience = 2000
 
   constructor(url: string) {
     super(url)
-    eventBus.on('tick_socket_opened', () => this.endIfDead())
-    document.addEventListener('visibilitychange', () => {
-      this.loadedAt = 0
-    })
-  }
-
-  /** A number of its own for each connection, 0 while there is none: nothing is pushed then. */
-  get connection(): number {
-    return this.isOpen ? this.openings : 0
+    eventBus.on('tick_socket_connected', () => this.endIfDead())
   }
 
   /** Settles once the connection stands, or after so many ms without one. */
@@ -91,18 +76,12 @@ export class QuoteSocket extends PushSocket {
 
   protected override onopen(): void {
     super.onopen()
-    const own = ++this.openings
-    // The first break may come right after the start.
-    const isOnTrial = own > 2 && Date.now() - this.loadedAt < this.soon
-    const tell = () => {
-      if (this.connection !== own) return
-      this.loadedAt = Date.now()
-      eventBus.emit('quote_socket_opened')
-    }
-    if (isOnTrial) setTimeout(tell, this.trial)
-    else tell()
     clearInterval(this.pingTimer)
     this.pingTimer = setInterval(() => this.ping(), this.pingInterval)
+  }
+
+  protected override loadMissed(): void {
+    eventBus.emit('quote_socket_opened')
   }
 
   /**

@@ -1,5 +1,5 @@
 /**
- * The live prices. Until the first frame arrives it asks for snapshots instead, so that a chart is alive from the start.
+ * The live prices. Until the first frame arrives it polls for snapshots, so that a chart is alive from the start.
  */
 import { env, logWithTime } from '../../env'
 import type { TickArray } from '../../webchart/engine'
@@ -105,7 +105,11 @@ export class TickSocket extends PushSocket {
   }
 
   protected override onopen(): void {
+    eventBus.emit('tick_socket_connected')
     super.onopen()
+  }
+
+  protected override loadMissed(): void {
     eventBus.emit('tick_socket_opened')
   }
 

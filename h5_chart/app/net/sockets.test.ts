@@ -1,8 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { panelPointsMap } from '../../webchart/engine'
 import { watchMissedTicks } from '../chart/missedTicks'
 import { eventBus } from '../eventBus'
 import type { SnapshotRecord } from '../records'
+import { useChartStore } from '../stores/chart'
 import { PushSocket } from './PushSocket'
 import { QuoteSocket } from './QuoteSocket'
 import { quotesApi } from './quotesApi'
@@ -261,4 +263,37 @@ test('snapshots stand in for ticks until the first frame, ten times at most, and
   const rest = { spreads: '8', change: '10', changeRate: '11', vol: '14', turnOver: '15', time: 20 }
   expect(ticks.mock.calls).toEqual([[expect.objectContaining({ symbolId: '0', ...prices, ...rest })]])
   eventBus.off('quote_tick_socket', ticks)
+})
+
+test('bars are loaded as seldom while prices flap, but from the first on that may lack ticks, in whatever period', async () => {
+  setActivePinia(createPinia())
+  const newestBar = (t: number) => Object.assign(panelPointsMap, { main: [{ t }] })
+  const loaded = { panelName: 'main', dataCount: 500, newFinish: true, newestTime: 0 }
+  Object.assign(useChartStore().panelData, loaded)
+  const fillGap = vi.fn(async () => true)
+  watchMissedTicks(fillGap, async () => {})
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+  new TickSocket('ws://x/tick')
+  newestBar(1)
+  newest().accept()
+  /** Each connection lasts half a second, and begins a bar. */
+  async function loadsWith(connections: number) {
+    fillGap.mockClear()
+    for (let i = 0; i < connections; i++) {
+      newest().end()
+      await vi.advanceTimersByTimeAsync(1000)
+      newest().accept()
+      newestBar(panelPointsMap.main[0].t + 1)
+      await vi.advanceTimersByTimeAsync(500)
+    }
+    return fillGap.mock.calls
+  }
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await loadsWith(1)).toEqual([[1]])
+  expect(await loadsWith(16)).toEqual([[2], [9]])
+  // Of a longer period.
+  newestBar(5)
+  expect(await loadsWith(5)).toEqual([[5]])
+  newest().end(4444)
+  delete panelPointsMap.main
 })
