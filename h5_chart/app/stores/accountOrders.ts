@@ -15,14 +15,14 @@ const allOrders = 99_999
 type AccountId = number | string
 type Load = (accountId: AccountId) => Promise<OrderRecord[] | null>
 
-const pastOrders: Load = (accountId) =>
+export const pastOrders: Load = (accountId) =>
   tradeApi.getHistoryOrderList({ accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders })
 
-async function openOrders(accountId: AccountId): ReturnType<Load> {
+async function openOrders(accountId: AccountId, loadPast = pastOrders): ReturnType<Load> {
   const orders = await tradeApi.getOrderList({ accountId, orderStatus: 2 })
   if (orders || !chart_order_list.some(isHeld)) return orders
   // The service has told of one: null means that there are none only when that one is among the past orders.
-  const past = (await pastOrders(accountId)) ?? []
+  const past = (await loadPast(accountId)) ?? []
   if (String(useMainStore().acctId) !== String(accountId)) throw noAnswer()
   const over = new Set(past.map(({ orderId }) => String(orderId)))
   if (chart_order_list.some((order) => isHeld(order) && !over.has(String(order.orderId)))) throw noAnswer()
@@ -38,12 +38,16 @@ interface Look {
 }
 
 /** Looks through the open ones first: an order that closes meanwhile is among the past ones then. */
-export async function findOrder(accountId: AccountId, isWanted: (order: OrderRecord) => boolean): Promise<Look> {
+export async function findOrder(
+  accountId: AccountId,
+  isWanted: (order: OrderRecord) => boolean,
+  loadPast: Load,
+): Promise<Look> {
   let isWhole = true
-  for (const load of [openOrders, pastOrders]) {
+  for (const load of [() => openOrders(accountId, loadPast), () => loadPast(accountId)]) {
     // The service would answer another account with nothing, which isn't true of this one.
     if (String(useMainStore().acctId) !== String(accountId)) throw noAnswer()
-    const orders = await load(accountId)
+    const orders = await load()
     const found = orders?.find(isWanted)
     if (found) return { found, isWhole }
     isWhole &&= orders !== null

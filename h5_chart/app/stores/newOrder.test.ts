@@ -94,7 +94,7 @@ test('an order whose answer is lost is found among the open ones, the past ones,
   await wait(4)
   expect(second.is).toBeUndefined()
   askPast.mockResolvedValue([closed])
-  await wait(3)
+  await wait(9)
   expect(second.is).toBe(closed.orderId)
 
   const third = place()
@@ -196,18 +196,25 @@ test.each([
   { silent: 110, clock: 0, last: 112 },
 ])('an order without an answer may still come: $silent s of silence, $clock s on the clock', async (story) => {
   const { silent, clock, last } = story
-  for (const sent of [[order()], []]) {
+  // It may be over by then.
+  for (const [open, past] of [
+    [[order()], []],
+    [[], [order()]],
+    [[], []],
+  ]) {
     hold()
     askOpen.mockRejectedValue(lost)
+    askPast.mockResolvedValue([])
     const fate = place()
     await wait(silent)
     vi.setSystemTime(Date.now() + clock * 1000)
     askOpen.mockResolvedValue([])
     await wait(last - silent)
     expect(fate.is).toBeUndefined()
-    askOpen.mockResolvedValue(sent)
+    askOpen.mockResolvedValue(open)
+    askPast.mockResolvedValue(past)
     await wait(6)
-    expect(fate.is).toEqual(sent[0]?.orderId ?? expect.any(String))
+    expect(fate.is).toEqual([...open, ...past][0]?.orderId ?? expect.any(String))
   }
 })
 
@@ -228,6 +235,24 @@ test('who comes back to the chart doesn’t wait for what is over, nor for a ser
   })
   await wait(120)
   expect(order.is).toEqual(expect.any(String))
+})
+
+test.each([
+  { service: 'has an empty list', open: [] },
+  { service: 'has null for none', open: null },
+])('the past orders, a lot to load, are asked for every ten seconds: the service $service', async ({ open }) => {
+  const { accountId, symbolId, orderType } = wish
+  const left = { uid: '7', order: { accountId, symbolId, orderType }, tap, sentAt: Date.now() - 300_000, known: [] }
+  const searches = { 'of this page': () => place(), 'of the page before': () => settle(left).catch(() => {}) }
+  for (const [search, begin] of Object.entries(searches)) {
+    askOpen.mockClear().mockResolvedValue(open)
+    askPast.mockClear().mockResolvedValue([order({ symbolId: '5602' })])
+    begin()
+    await wait(120)
+    const looks = askOpen.mock.calls.length
+    // One more decides.
+    expect(askPast.mock.calls.length, search).toBeLessThanOrEqual(Math.ceil((looks * 3) / 10) + 1)
+  }
 })
 
 test('no other order goes out meanwhile, and who was offline at the tap hears at once', async () => {

@@ -12,7 +12,7 @@ import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
-import { findOrder, getOrderInfo } from './accountOrders'
+import { findOrder, getOrderInfo, pastOrders } from './accountOrders'
 import { useMainStore } from './main'
 import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
 import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldOf, until } from './toldOrders'
@@ -20,6 +20,8 @@ import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldO
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000
 const lookInterval = 3000
+/** ms for which a list of the past orders is used again: they are a lot to load. Only a new one tells a failure. */
+const longestUse = 10_000
 /** ms by which an order's push may come later than its answer. */
 const pushTime = 500
 /** ms after the tap in which the order may still leave the phone. */
@@ -140,10 +142,21 @@ export async function settle(
     let isLast = false
     let refusals = 0
     let nulls = 0
+    /** The newest list of them, as long as it is of use. */
+    let past: OrderRecord[] | null = null
+    async function loadPast(): Promise<OrderRecord[] | null> {
+      if (past) return past
+      past = await pastOrders(account)
+      setTimeout(() => {
+        past = null
+      }, longestUse)
+      return past
+    }
     await until(isOnShow)
     while (!isKnown) {
       await hearTold()
-      const look = await findOrder(account, isThis).catch((error) => {
+      const isAllNew = !past
+      const look = await findOrder(account, isThis, loadPast).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
@@ -152,7 +165,12 @@ export async function settle(
       if (look) refusals = 0
       if (look?.found) return look.found
       if (look && (look.isWhole || ++nulls >= nullsForNone)) {
-        if (isLast) throw loss ?? noAnswer()
+        if (isLast) {
+          if (isAllNew) throw loss ?? noAnswer()
+          // An order may have been opened and closed since.
+          past = null
+          continue
+        }
         // Without a network, nothing has left the phone. What is turned away can only stand if the browser has sent it twice.
         if (loss && (wasOffline || loss.status === overloaded)) giveUp()
       }
