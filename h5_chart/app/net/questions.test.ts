@@ -2,13 +2,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { askUntilAnswered } from './questions'
 
 beforeEach(() => {
-  vi.useFakeTimers()
+  vi.useFakeTimers({ now: 0 })
 })
 afterEach(() => {
   vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
 test('a service in trouble is asked less and less, but always within half a minute, and not by all pages together', async () => {
+  // Evenly spread, and the same in each run.
+  let calls = 0
+  vi.spyOn(Math, 'random').mockImplementation(() => (++calls * 0.618034) % 1)
   const pages = Array.from({ length: 20 }, () => [] as number[])
   let isOver = false
   for (const asked of pages) {

@@ -1,6 +1,6 @@
 /**
- * Asks a service for what the page must know of its user, until it answers. Before that the page doesn't know, which is neither
- * "nothing there" nor "as before": whoever needs the answer keeps it as `undefined` until it has come.
+ * Asks a service for what the page must know of its user, with backoff, until it answers. Before that the page doesn't know, which
+ * is neither "nothing there" nor "as before": whoever needs the answer keeps it as `undefined` until it has come.
  */
 import { retryDelay } from './retries'
 

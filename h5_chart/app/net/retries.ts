@@ -1,4 +1,4 @@
-/** How long to wait before what failed is tried again. A service in trouble isn't asked more and more. */
+/** Exponential backoff with jitter: how long to wait before what failed is tried again. */
 
 const firstDelay = 1000
 const maxDoublings = 5

@@ -32,8 +32,8 @@ const storedDoubts = 'ordersInDoubt'
 /** A user has one on an account, whose buttons are shut meanwhile. */
 const keyOf = ({ uid, order }: OrderInDoubt) => `${storedDoubts} ${uid} ${order.accountId}`
 /**
- * The times of those that are over. They stay where they were stored, until the next one: a page that stood still notes it late, and
- * would take that one away.
+ * The tombstones of those that are over: their times. The orders stay where they were stored, until the next one: a page that stood
+ * still notes it late, and would take that one away.
  */
 const droppedKey = `${storedDoubts} dropped`
 /** ms after the tap. Later, the trader has seen himself what became of the order. */
