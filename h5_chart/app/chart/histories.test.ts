@@ -123,56 +123,56 @@ function expectOwnBars(what: string): void {
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-test('a chart comes to what its trader wanted last, whatever the services did meanwhile', async () => {
-  for (let seed = 1; seed <= 24; seed++) {
-    const random = randomFrom(seed)
-    vi.spyOn(Math, 'random').mockImplementation(random)
-    const pick = <Item>(list: readonly Item[]): Item => list[Math.floor(random() * list.length)]
-    const history = [`${seed}:`]
-    const told = () => history.join(' ')
-    services.answerWithTerms = (terms: Stock) => {
-      const answer = pick(answers)
-      history.push(`(${answer})`)
-      if (answer === 'lost') throw noAnswer()
-      if (answer === 'refused') throw new ApiError('1', '', '')
-      return answer === 'known' ? terms : undefined
-    }
-    const wish: Wish = { symbolId: '', period: '', adjustment: Adjustment.NONE }
-    const steps = stepsFor(wish, pick)
-    useChartStore().toggleChartFull(FullType.NONE, false)
-    steps.open()
-    for (let i = 0; i < 12; i++) {
-      const name = pick(Object.keys(steps))
-      history.push(name)
-      steps[name]()
-      expectOwnBars(told())
-      await pass(pick(pauses))
-      expectOwnBars(told())
-    }
-    services.answerWithTerms = (terms) => terms
-    replays.quitReplay()
-    await pass(40_000)
-    const { panelData } = useChartStore()
-    const canRetry = document.querySelector('.no-data button') !== null
-    expect(panelData.dataCount > 0 || canRetry, `${told()}: no bars, and no word of it`).toBe(true)
-    steps.retry()
-    await pass(10_000)
-    // No tick has made the last ones.
-    const askedAt = Date.now()
-    eventBus.emit('barsMissed')
-    await pass(10_000)
-    const panel = currentPanel()!
-    expect(panelData, told()).toMatchObject({ terms: Terms.known, loading: false, initLoaded: true })
-    const { symbolId, period, adjustment, time } = wish
-    expect([panel.stock?.symbolId, panel.period, panel.adjustment], told()).toEqual([symbolId, period, adjustment])
+const seeds = Array.from({ length: 24 }, (_, i) => i + 1)
+
+test.each(seeds)('history %i: the chart comes to what its trader wanted last', async (seed) => {
+  const random = randomFrom(seed)
+  vi.spyOn(Math, 'random').mockImplementation(random)
+  const pick = <Item>(list: readonly Item[]): Item => list[Math.floor(random() * list.length)]
+  const history: string[] = []
+  const told = () => history.join(' ')
+  services.answerWithTerms = (terms: Stock) => {
+    const answer = pick(answers)
+    history.push(`(${answer})`)
+    if (answer === 'lost') throw noAnswer()
+    if (answer === 'refused') throw new ApiError('1', '', '')
+    return answer === 'known' ? terms : undefined
+  }
+  const wish: Wish = { symbolId: '', period: '', adjustment: Adjustment.NONE }
+  const steps = stepsFor(wish, pick)
+  useChartStore().toggleChartFull(FullType.NONE, false)
+  steps.open()
+  for (let i = 0; i < 12; i++) {
+    const name = pick(Object.keys(steps))
+    history.push(name)
+    steps[name]()
     expectOwnBars(told())
-    const middle = lookedAt(panelData)?.time
-    if (time === undefined) {
-      expect(middle, told()).toBe(undefined)
-      expect(panelPointsMap[panel.name][0].te, told()).toBeGreaterThan(askedAt)
-    } else {
-      // The market may have been closed then.
-      expect(Math.abs(Number(middle) - time), told()).toBeLessThan(60 * hour)
-    }
+    await pass(pick(pauses))
+    expectOwnBars(told())
+  }
+  services.answerWithTerms = (terms) => terms
+  replays.quitReplay()
+  await pass(40_000)
+  const { panelData } = useChartStore()
+  const canRetry = document.querySelector('.no-data button') !== null
+  expect(panelData.dataCount > 0 || canRetry, `${told()}: no bars, and no word of it`).toBe(true)
+  steps.retry()
+  await pass(10_000)
+  // No tick has made the last ones.
+  const askedAt = Date.now()
+  eventBus.emit('barsMissed')
+  await pass(10_000)
+  const panel = currentPanel()!
+  expect(panelData, told()).toMatchObject({ terms: Terms.known, loading: false, initLoaded: true })
+  const { symbolId, period, adjustment, time } = wish
+  expect([panel.stock?.symbolId, panel.period, panel.adjustment], told()).toEqual([symbolId, period, adjustment])
+  expectOwnBars(told())
+  const middle = lookedAt(panelData)?.time
+  if (time === undefined) {
+    expect(middle, told()).toBe(undefined)
+    expect(panelPointsMap[panel.name][0].te, told()).toBeGreaterThan(askedAt)
+  } else {
+    // The market may have been closed then.
+    expect(Math.abs(Number(middle) - time), told()).toBeLessThan(60 * hour)
   }
 })

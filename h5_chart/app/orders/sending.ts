@@ -12,8 +12,9 @@ import { isHeldUp, ordersLeft, settle } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { type OrderWish, readDoubts } from '../stores/ordersInDoubt'
 import { useReplayStore } from '../stores/replay'
-import { report, until } from '../stores/toldOrders'
+import { report } from '../stores/toldOrders'
 import type { OrderRequest } from '../trading/opening'
+import { until } from '../until'
 import { noteNewTrade, noteRefusal } from '../widgets/costlyTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))

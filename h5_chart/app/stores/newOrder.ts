@@ -12,10 +12,11 @@ import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
+import { until } from '../until'
 import { findOrder, getOrderInfo, pastOrders } from './accountOrders'
 import { useMainStore } from './main'
 import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
-import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldOf, until } from './toldOrders'
+import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldOf } from './toldOrders'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000

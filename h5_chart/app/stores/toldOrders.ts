@@ -9,6 +9,7 @@ import { messageOf } from '../format/errors'
 import { callNative } from '../host/bridge'
 import { ApiError, isCancelled, requestCancel } from '../net/client'
 import type { OrderRecord } from '../records'
+import { until } from '../until'
 import { useMainStore } from './main'
 import { dropDoubt, isDropped, type OrderInDoubt, readDoubts } from './ordersInDoubt'
 
@@ -35,9 +36,6 @@ export function toldOf(account: number | string): readonly string[] {
 
 export const toldElsewhere = () => new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
 export const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
-export async function until(holds: () => boolean): Promise<void> {
-  if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
-}
 
 const soon = <Answer>(answer: Promise<Answer>) => Promise.race([answer, pause(longestTurn)]).catch(() => undefined)
 

@@ -3,7 +3,7 @@
  * and every change goes on to the engine.
  */
 import { defineStore } from 'pinia'
-import { toRaw, watch } from 'vue'
+import { toRaw } from 'vue'
 import {
   type ChartStock,
   changePanel,
@@ -34,6 +34,7 @@ import { omitKeys } from '../storage'
 import { Adjustment } from '../tables/chartSettings'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
+import { until } from '../until'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
 import { heldTicks, Terms } from './panelData'
@@ -202,8 +203,7 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       const { signal } = panelData
       if (panelData.terms === Terms.failed && !this.isOnChart()) this.getVarietyData()
-      const isOver = () => this.mayHaveBars() || panelData.signal !== signal
-      if (!isOver()) await new Promise((resolve) => watch(isOver, resolve, { once: true, flush: 'sync' }))
+      await until(() => this.mayHaveBars() || panelData.signal !== signal)
     },
 
     /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
