@@ -3,9 +3,18 @@
  * wanted last, whole. Each history is made from a number, and is the same each time.
  */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { lastTick } from '../../../standin/market/market'
 import type { Unit } from '../../../standin/market/slots'
+import { symbolById } from '../../../standin/market/symbols'
 import { standardPage } from '../../../standin/services/bars'
-import { panelPointsMap, webChart_msgType } from '../../webchart/engine'
+import { quoteOf } from '../../../standin/services/quotes'
+import {
+  panelPointsMap,
+  webChart_msgType,
+  webChart_refresh_now,
+  webChart_SetMainPanelXOffset,
+  webChart_TryNeedMoreData,
+} from '../../webchart/engine'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
 import { ApiError, noAnswer } from '../net/client'
@@ -101,6 +110,16 @@ function stepsFor(wish: Wish, pick: <Item>(list: readonly Item[]) => Item): Reco
     }),
     account: () => variety.changeAccount(true),
     replay: () => (useReplayStore().isReplay ? replays.quitReplay() : replays.openReplay()),
+    older: onLiveChart(() => {
+      const { panelData } = useChartStore()
+      const panel = currentPanel()
+      // Until they have come, it moves the bars before.
+      if (!panel || panelData.dataCount === 0) return
+      webChart_SetMainPanelXOffset(panel, panel.xOffset + 100 * panel.wItem)
+      webChart_refresh_now(panel)
+      webChart_TryNeedMoreData(panel)
+      want({ time: lookedAt(panelData)?.time })
+    }),
     retry: () => document.querySelector<HTMLElement>('.no-data button')?.click(),
     reconnection: () => eventBus.emit('tick_socket_opened'),
     reload: () => eventBus.emit('reloadChart'),
@@ -123,7 +142,14 @@ function expectOwnBars(what: string): void {
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-const seeds = Array.from({ length: 24 }, (_, i) => i + 1)
+function tick(): void {
+  const { stock, updateStock } = useVarietyStore()
+  const symbol = symbolById(stock.symbolId!)!
+  const news = lastTick(symbol, Date.now())
+  if (news) updateStock({ ...quoteOf(symbol, news), time: news.time }, { isTick: true })
+}
+
+const seeds = Array.from({ length: 100 }, (_, i) => i + 1)
 
 test.each(seeds)('history %i: the chart comes to what its trader wanted last', async (seed) => {
   const random = randomFrom(seed)
@@ -148,6 +174,7 @@ test.each(seeds)('history %i: the chart comes to what its trader wanted last', a
     steps[name]()
     expectOwnBars(told())
     await pass(pick(pauses))
+    tick()
     expectOwnBars(told())
   }
   services.answerWithTerms = (terms) => terms

@@ -91,3 +91,20 @@ test('an old price lives again by what is asked for since the phone woke, not by
   await look()
   expect([await isStaleAfter(keptBack), await isStaleAfter(answers)]).toEqual([true, false])
 })
+
+test('on a connection that may not last, the price is asked for with the first frame: ticks may be missing', () => {
+  setActivePinia(createPinia())
+  watchMissedTicks(
+    async () => true,
+    async () => {},
+  )
+  const ask = vi.spyOn(useVarietyStore(), 'getSnapshotData').mockResolvedValue()
+  const asksAfter = (...events: ('tick_socket_connected' | 'tick_socket_heard')[]) => {
+    ask.mockClear()
+    for (const event of events) eventBus.emit(event)
+    return ask.mock.calls.length
+  }
+  expect(asksAfter('tick_socket_connected', 'tick_socket_connected')).toBe(0)
+  expect(asksAfter('tick_socket_heard', 'tick_socket_heard')).toBe(1)
+  expect(asksAfter('tick_socket_connected', 'tick_socket_heard')).toBe(1)
+})

@@ -20,6 +20,8 @@ const shortestAbsence = 200
 /** ms after its return in which a tap doesn't trade yet. A price that is told by then never looks old. */
 const firstLook = 500
 
+const askForPrice = () => useVarietyStore().getSnapshotData()
+
 /** `reload` begins at once: whatever else loaded first would keep the chart as it is. */
 export function watchMissedTicks(
   fillGap: (from: number) => Promise<boolean>,
@@ -73,9 +75,15 @@ export function watchMissedTicks(
     noteGap()
     fill()
   }
+  /** The bars wait for a connection that lasts. The price, by which the trader buys, is little to load: the first frame is enough. */
+  function noteConnection(): void {
+    noteGap()
+    eventBus.off('tick_socket_heard', askForPrice).once('tick_socket_heard', askForPrice)
+  }
   function missed(): void {
     const variety = useVarietyStore()
-    variety.getSnapshotData()
+    eventBus.off('tick_socket_heard', askForPrice)
+    askForPrice()
     // The chart may be waiting for terms that the line has lost.
     if (!replay.isReplay && webChart_HasLoadFailed(chart.panelName)) variety.getSymbolData()
     failures = 0
@@ -89,7 +97,7 @@ export function watchMissedTicks(
       if (isHeldUp) retry = setTimeout(fill)
     },
   )
-  eventBus.on('tick_socket_connected', noteGap).on('tick_socket_opened', missed).on('barsMissed', fetchBars)
+  eventBus.on('tick_socket_connected', noteConnection).on('tick_socket_opened', missed).on('barsMissed', fetchBars)
   // Some hosts load the page before they show it, or at the same moment.
   let hiddenAt = Date.now() - shortestAbsence
   document.addEventListener('visibilitychange', () => {

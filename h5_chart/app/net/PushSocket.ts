@@ -121,8 +121,8 @@ export class PushSocket {
       this.loadedAt = Date.now()
       this.loadMissed()
     }
-    // The first break may come right after the start.
-    const isOnTrial = own > 2 && Date.now() - this.loadedAt < this.soon
+    // The first break may come right after the start, and a phone's clock may be set back.
+    const isOnTrial = own > 2 && Math.abs(Date.now() - this.loadedAt) < this.soon
     if (isOnTrial) setTimeout(load, this.trial)
     else load()
   }

@@ -132,6 +132,8 @@ test('where the service ends each connection at once, everything is loaded with 
   expect(loadsAfter(() => socket.updateOrvToken())).toBe(1)
   vi.advanceTimersByTime(10_000)
   expect(loadsAfter(isEnded)).toBe(1)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  expect([loadsAfter(isEnded), loadsAfter(isEnded)]).toEqual([1, 0])
   orders().end(4444)
   eventBus.off('quote_socket_opened', load)
 })

@@ -177,6 +177,8 @@ export async function settle(
       }
       // One more look decides, when the service has had the time for what came with this one.
       isLast ||= isGone && Boolean(look)
+      // With a new list of the past ones, where this look tells that it can.
+      if (isLast && (look?.isWhole || nulls + 1 >= nullsForNone)) past = null
       await pause(lookInterval)
       await until(isOnShow)
     }
