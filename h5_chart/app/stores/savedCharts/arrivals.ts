@@ -1,9 +1,9 @@
 /**
- * Joins the charts that arrive with those that are here. `exchange.ts` hears of them, and then sends up what the server lacks.
+ * Merges the charts that arrive with those that are here. `exchange.ts` hears of them, and then sends up what the server lacks.
  */
 import type { SyncRecord } from '../../records'
 import { nextVersion, sharing, wasMoved } from './changeTimes'
-import { type Joined, joinCharts } from './joinedChart'
+import { mergeCharts } from './mergeCharts'
 import { nothingAlike, type ServedCharts, type ServedList } from './servedCharts'
 import { newestFirst } from './storage'
 
@@ -25,24 +25,28 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
   /** The page follows these to another symbol: a device or page has just told of them. The server's list may tell of long ago. */
   const withSymbol = new WeakSet<SyncRecord>()
 
-  /** Joins charts with those that are here. True when there is something here that has to go up. */
+  /** Merges charts with those that are here. True when there is something here that has to go up. */
   function take(source: Source, all: readonly SyncRecord[]): boolean {
     const { isDeletedHere } = served()
     const others = all.filter((record) => !isDeletedHere(record))
     const own = new Map(charts().map((record) => [record.name, record]))
-    const joined = others.map((other): Joined => {
-      const here = own.get(other.name)
-      return here ? joinCharts(here, other, served().get(other.name)) : { record: other, common: other.updateTime }
+    const merged = others.map((other) => {
+      const { name, updateTime } = other
+      const here = own.get(name)
+      const record = here ? mergeCharts(here, other) : other
+      const isLess = record.updateTime !== updateTime
+      // What it lacks was changed here after the version that both last had alike.
+      const alike = isLess ? (served().get(name) ?? nothingAlike.updateTime) : updateTime
+      return { record, isLess, served: { updateTime: Math.min(alike, updateTime) } }
     })
-    const news = joined.filter(({ record }) => own.get(record.name) !== record)
-    const isLess = ({ record }: Joined, i: number) => record.updateTime !== others[i].updateTime
+    const news = merged.filter(({ record }) => own.get(record.name) !== record)
     // Another device sends its charts up right after it has told of them, also over a newer version. What is the same here may come
     // from another page on this device, which may end before it has sent them. What this device has begun to send it sends itself: two
     // would wait for each other, and take the chart for a deleted one.
-    const isUnderWay = ({ record }: Joined) => served().get(record.name) === nothingAlike.updateTime
-    const told = joined.filter((each, i) => (news.includes(each) || isLess(each, i)) && !isUnderWay(each))
-    const atServer = { server: joined, device: told, page: [] }[source]
-    served().note(atServer.map(({ record, common }) => [record.name, { updateTime: common }]))
+    const isUnderWay = (name: string) => served().get(name) === nothingAlike.updateTime
+    const told = merged.filter((each) => (news.includes(each) || each.isLess) && !isUnderWay(each.record.name))
+    const atServer = { server: merged, device: told, page: [] }[source]
+    served().note(atServer.map((each) => [each.record.name, each.served]))
     if (news.length > 0) {
       for (const { record } of news) {
         own.set(record.name, record)
@@ -52,7 +56,7 @@ export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => S
     }
     // A device that hasn't heard of a deletion brings back the very version that was deleted.
     for (const record of all.filter((other) => !others.includes(other))) dropChart(record)
-    return joined.some(isLess)
+    return merged.some(({ isLess }) => isLess)
   }
 
   /** `known` is what `served` told when the list was asked for. Of a chart about which it tells otherwise now, the list is too old. */

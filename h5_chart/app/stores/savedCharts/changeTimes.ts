@@ -1,6 +1,6 @@
 /**
- * When each thing on a saved chart was last changed by its user: a drawing, an indicator, a setting, also a deleted one. By
- * these times `joinedChart.ts` joins what two devices have made of it.
+ * When each thing on a saved chart was last changed by its user: a drawing, an indicator, a setting. A deleted one leaves a tombstone
+ * with its time. By these times `mergeCharts.ts` merges what two devices have made of the chart.
  */
 import type { ChangeTime, StoredChangeTimes, SyncRecord } from '../../records'
 import { isPlainRecord } from '../../storage'
@@ -13,12 +13,10 @@ export interface ChangeTimes {
   readonly since: number
   /** What the chart doesn't have was deleted then. */
   readonly things: ReadonlyMap<string, ChangeTime>
-  /** The time of the last deletion that isn't among them any more, 0 for none. */
-  readonly forgotten: number
 }
 
-/** Deleted things that one chart names, unless more were deleted in one go. */
-const maxNamed = 500
+/** On one chart, unless more was deleted in one go. */
+const maxTombstones = 500
 
 /** How a field of the chart itself is named beside its objects. */
 export const panelField = (field: string): string => `panelInfo.${field}`
@@ -54,6 +52,12 @@ function readTimes(stored: unknown): [string, ChangeTime][] {
   })
 }
 
+/** Tells versions apart, also of the same time. A page that knows no times passes on those of the version before. */
+export function versionId({ updateTime, panelInfo }: SyncRecord): number {
+  const version = Number(panelInfo.changeTimes?.version)
+  return Math.floor(version) === updateTime ? version : updateTime
+}
+
 const known = new WeakMap<SyncRecord, ChangeTimes>()
 
 export function timesOf(record: SyncRecord): ChangeTimes {
@@ -68,17 +72,19 @@ function readRecord(record: SyncRecord): ChangeTimes {
     ? record.panelInfo.changeTimes
     : {}
   const things = [...readTimes(stored.deleted), ...readTimes(stored.changed)]
-  const forgotten = Number(stored.forgotten) || 0
   if (Math.floor(Number(stored.version)) === updateTime) {
-    return { since: Number(stored.since) || 0, things: new Map(things), forgotten }
+    return { since: Number(stored.since) || 0, things: new Map(things) }
   }
   // A page that knows no times has made this version, of the one that they belong to.
   const passedOn = things.map(([name, [at]]) => [name, [at, updateTime]] as const)
-  return { since: updateTime, things: new Map(passedOn), forgotten }
+  return { since: updateTime, things: new Map(passedOn) }
 }
 
-/** When a user last changed a thing that is there, ms. */
-export const changedAt = (record: SyncRecord, thing: string): number => timesOf(record).things.get(thing)?.[0] ?? 0
+/** When a thing was last changed. Of one that isn't there, when it was deleted. */
+export function timeOf(record: SyncRecord, thing: string): ChangeTime {
+  const { since, things } = timesOf(record)
+  return things.get(thing) ?? [0, since]
+}
 
 /** Whether its user has taken a chart along to its symbol. Another device stays where it is when it was only opened for that. */
 export function wasMoved(record: SyncRecord): boolean {
@@ -103,24 +109,30 @@ const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChan
 /** Tells what two devices do in the same ms apart. The next ms would be another version: so close to it, a time is rounded up. */
 const momentIn = (ms: number) => ms + 0.999 * Math.random()
 
+/** Without the oldest tombstones: a device that has slept through so many deletions brings these things back. */
+export function withoutOldest(times: Iterable<readonly [string, ChangeTime]>, objects: { has(name: string): boolean }) {
+  const isTombstone = ([name]: readonly [string, ChangeTime]) => !isSetting(name) && !objects.has(name)
+  const things = [...times]
+  const deletions = things.filter(isTombstone).map(([, [at]]) => at)
+  const first = deletions.sort((a, b) => b - a)[maxTombstones - 1] ?? 0
+  return things.filter((thing) => !isTombstone(thing) || thing[1][0] >= first)
+}
+
 /** The record as a version of its own, unless it is known as another one. */
 export function withTimes(
   record: SyncRecord,
-  { since, things, ...times }: ChangeTimes,
+  { since, things }: ChangeTimes,
   version = momentIn(record.updateTime),
 ): SyncRecord {
   const objects = objectsOf(record)
   const isThere = ([name]: readonly [string, ChangeTime]) => isSetting(name) || objects.has(name)
-  const deleted = [...things].filter((thing) => !isThere(thing)).sort(([, a], [, b]) => compareTimes(b, a))
-  const [, [first]] = deleted[maxNamed - 1] ?? ['', [0, 0]]
-  const named = deleted.filter(([, [at]]) => at >= first)
-  const forgotten = Math.max(times.forgotten, deleted[named.length]?.[1][0] ?? 0)
+  // `since` tells of all others.
+  const named = withoutOldest(things, objects).filter(([, time]) => compareTimes(time, [0, since]) !== 0)
   const changeTimes: StoredChangeTimes = {
     version,
     since,
-    changed: storedTimes([...things].filter(isThere)),
-    deleted: storedTimes(named),
-    ...(forgotten > 0 && { forgotten }),
+    changed: storedTimes(named.filter(isThere)),
+    deleted: storedTimes(named.filter((thing) => !isThere(thing))),
   }
   return { ...record, panelInfo: { ...record.panelInfo, changeTimes } }
 }
@@ -134,7 +146,7 @@ export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> |
  * missing now and isn't named as changed was lost on its way, not deleted.
  */
 export function changedChart(before: SyncRecord | undefined, now: SyncRecord, names: readonly string[]): SyncRecord {
-  const times = before ? timesOf(before) : { since: 0, things: [], forgotten: 0 }
+  const times = before ? timesOf(before) : { since: 0, things: [] }
   const [old, objects] = [objectsOf(before ?? now), objectsOf(now)]
   const things = new Map([...times.things].filter(([name]) => !old.has(name) || objects.has(name)))
   // Later than all that this device has seen of the chart, as its version is.

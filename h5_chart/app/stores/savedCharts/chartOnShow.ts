@@ -11,9 +11,9 @@ import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
 import { chartWithLinesOf, withBegun, withChanged } from './beginning'
-import { changedChart, isPlace, laterThan, objectsOf, sharing, symbolOf } from './changeTimes'
+import { changedChart, isPlace, laterThan, objectsOf, sharing, symbolOf, versionId } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
-import { joinCharts, versionId } from './joinedChart'
+import { mergeCharts } from './mergeCharts'
 import type { useUserCharts } from './userCharts'
 
 const saveDelay = 1000
@@ -172,7 +172,7 @@ export function useChartOnShow(
     const begunHere = before ? before.begunFor : symbolOf(now)
     const begunFor = saved ? saved.begunFor : isBack || !isFull ? undefined : begunHere
     const shown = changedChart(before, { ...now, begunFor }, [...things])
-    const record = saved && !isShown(saved) ? joinCharts(shown, saved).record : shown
+    const record = saved && !isShown(saved) ? mergeCharts(shown, saved) : shown
     shownVersion.value = shown
     userCharts.setPanelList(withChanged(panelList.value, saved, record))
     return true

@@ -9,7 +9,7 @@ import { chartWithLinesOf, withBegun, withChanged } from './beginning'
 import { changedChart, laterThan, nextVersion, objectsOf, sharing, symbol } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
-import { joinCharts } from './joinedChart'
+import { mergeCharts } from './mergeCharts'
 import { type ServedList, servedIn } from './servedCharts'
 
 vi.mock('../../../webchart/engine', async () => ({
@@ -308,7 +308,7 @@ class Page extends Device {
     }
     const { begunFor } = saved ?? this.shown!
     this.shown = nextVersion(this.shown!, { ...changes, begunFor }, names)
-    const record = saved ? joinCharts(this.shown, saved).record : this.shown
+    const record = saved ? mergeCharts(this.shown, saved) : this.shown
     this.keep(withChanged(this.charts, saved, record))
     if (saved) this.exchange.sendChanges()
     else this.exchange.learnCharts()
@@ -958,6 +958,30 @@ test('a line stays that its user hadn’t seen where the chart was deleted, thou
     await vi.advanceTimersByTimeAsync(5000)
     expect([phone.charts.length, service.charts.size]).toEqual([left, left])
   }
+})
+
+test('a line stays that couldn’t go up before its chart was deleted elsewhere, though that was changed there later', async () => {
+  const { service, phone, tablet } = startTwo()
+  phone.open('B', symbols[1]).draw({ name: 'other', symbolId: symbols[1] })
+  phone.open('A').draw({ name: 'a' })
+  await pause()
+  Object.assign(tablet, { isAsleep: true, connection: 0 })
+  tablet.open('').draw({ name: 'b' })
+  await pause()
+  phone.draw({ name: 'c' })
+  await pause()
+  const refusal = vi.spyOn(service.charts, 'set').mockImplementation(() => {
+    throw new Error('Refused')
+  })
+  Object.assign(phone, { isDeaf: true })
+  Object.assign(tablet, { isAsleep: false, connection: 2 })
+  tablet.reconnect()
+  await vi.advanceTimersByTimeAsync(minute)
+  phone.remove('A')
+  await vi.advanceTimersByTimeAsync(minute)
+  refusal.mockRestore()
+  await pause()
+  expect(service.charts.get('A')?.drawList.map(({ name }) => name)).toContain('b')
 })
 
 test('on a new push connection, a device tells again what it has told within the last minute, and nothing else', async () => {

@@ -1,5 +1,5 @@
 /**
- * Keeps the saved charts with the server and the user's other devices. All that comes is joined with what is here, and what the
+ * Keeps the saved charts with the server and the user's other devices. All that comes is merged with what is here, and what the
  * server has otherwise goes up. Nothing goes up before the server's list is known, unless a push connection has told everything
  * since: else a chart that was deleted elsewhere would be back.
  */
@@ -12,7 +12,7 @@ import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
 import { type ChartsOnPage, useArrivals } from './arrivals'
 import { withBegunInPlace } from './beginning'
-import { changedAt, sharing } from './changeTimes'
+import { sharing, timeOf } from './changeTimes'
 import { nothingAlike, type ServedCharts } from './servedCharts'
 import { readableCharts } from './storage'
 
@@ -120,7 +120,7 @@ export function useExchange(around: Surroundings) {
       const known = talk.served.get(name)
       if (known === updateTime || sent.has(record) || isLeaving(record)) return false
       // Whoever has ended the sharing of a chart counts on it.
-      return chartSync.value || share || (known !== undefined && changedAt(record, sharing) > known)
+      return chartSync.value || share || (known !== undefined && timeOf(record, sharing)[0] > known)
     })
     const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
     return withoutAddress ? [withoutAddress] : all

@@ -4,8 +4,7 @@
  */
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readText, storedText, writeStorage } from '../../storage'
-import { hasChangedSince } from './changeTimes'
-import { versionId } from './joinedChart'
+import { hasChangedSince, versionId } from './changeTimes'
 
 export interface ServedChart {
   /** Of the version that both had, or that was deleted. */

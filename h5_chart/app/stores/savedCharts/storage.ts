@@ -1,14 +1,15 @@
 /**
  * The saved charts on this device. The browser's database has a row for each, with its owner (`chartRows.ts`). The local storage
  * has the newest of whoever has the page, each with its owner, too: these are there at once, and can be written while the page
- * goes away. It also keeps what the database doesn't have yet, whoever owns it. Whatever is in both is joined.
+ * goes away. It also keeps what the database doesn't have yet, whoever owns it. Whatever is in both is merged.
  */
 import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../lastChanges'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readText, storedText, writePart, writeStorage } from '../../storage'
+import { versionId } from './changeTimes'
 import { symbolOfLines } from './chartSymbols'
-import { joinCharts, versionId } from './joinedChart'
+import { mergeCharts } from './mergeCharts'
 import { deletedHere, servedOf } from './servedCharts'
 
 /** Letters of charts in the local storage that the database has, too: a long text holds up the page. */
@@ -46,13 +47,13 @@ export function readableCharts(list: unknown): SyncRecord[] {
 export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => b.updateTime - a.updateTime)
 
 /** Each chart once, newest first, whatever has been stored of it in several places. */
-export function joinLists(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
-  const joined = new Map<string, SyncRecord>()
+export function mergeLists(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
+  const merged = new Map<string, SyncRecord>()
   for (const record of lists.flat()) {
-    const other = joined.get(record.name)
-    joined.set(record.name, other ? joinCharts(other, record).record : record)
+    const other = merged.get(record.name)
+    merged.set(record.name, other ? mergeCharts(other, record) : record)
   }
-  return newestFirst([...joined.values()])
+  return newestFirst([...merged.values()])
 }
 
 function keyOf(owner: string, record: SyncRecord): RowKey {
@@ -94,7 +95,7 @@ function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): S
   // What a guest has made may have gone along to the user's own chart before the database answers.
   const isGone = (owner: string, record: SyncRecord) => servedOf(owner).isDeleted(record.name, record)
   const left = own.filter(({ owner, record }) => !isGone(user, record) && !(owner === '' && isGone('', record)))
-  return joinLists(left.map(({ owner, record }) => (owner === user ? record : asBegun(record))))
+  return mergeLists(left.map(({ owner, record }) => (owner === user ? record : asBegun(record))))
 }
 
 /** What another page of the app has stored. Where a guest still has that page, the guest's charts don't go along yet. */

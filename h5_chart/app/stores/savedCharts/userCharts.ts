@@ -16,7 +16,7 @@ import { nextVersion } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
 import { useExchange } from './exchange'
 import { servedOf } from './servedCharts'
-import { joinLists, loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { loadNearCharts, mergeLists, readOlderCharts, readStoredCharts, storeCharts } from './storage'
 
 const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
@@ -87,7 +87,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   async function addOlderCharts(user: string): Promise<void> {
     const stored = await readOlderCharts()
     if (!stored || chartsOf.value !== user) return
-    setPanelList(joinLists(panelList.value, stored))
+    setPanelList(mergeLists(panelList.value, stored))
     // A list that the server has given before has said nothing of these.
     if (exchange.chartSync.value !== undefined) exchange.learnCharts()
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
-import { changedChart } from './changeTimes'
-import { joinCharts } from './joinedChart'
+import { changedChart, versionId } from './changeTimes'
+import { mergeCharts } from './mergeCharts'
 
 vi.mock('../../../webchart/engine', () => import('../../../webchart/panels/panelParam'))
 
@@ -38,11 +38,14 @@ function passedOn(before: SyncRecord, updateTime: number, look: Look): SyncRecor
 const shown = ({ drawList }: SyncRecord) =>
   Object.fromEntries(drawList.map(({ name, value, belong }) => [name, value ?? belong]).sort())
 
-/** In any order, and once more. */
-function joined(a: SyncRecord, b: SyncRecord): SyncRecord {
-  const { record } = joinCharts(a, b)
-  expect(shown(joinCharts(b, a).record)).toEqual(shown(record))
-  for (const version of [a, b]) expect(shown(joinCharts(record, version).record)).toEqual(shown(record))
+/** In any order, and once more: it stays the same version, so nobody has to answer. */
+function merged(a: SyncRecord, b: SyncRecord): SyncRecord {
+  const record = mergeCharts(a, b)
+  const others = [
+    mergeCharts(b, a),
+    ...[a, b].flatMap((each) => [mergeCharts(record, each), mergeCharts(each, record)]),
+  ]
+  for (const other of others) expect([versionId(other), shown(other)]).toEqual([versionId(record), shown(record)])
   return record
 }
 
@@ -60,6 +63,18 @@ test.each<[string, SyncRecord, SyncRecord, object]>([
     both,
     after(both, 200, { objects: { moved: 'old' } }),
     { moved: 'old', gone: 'old', kept: 'old' },
+  ],
+  [
+    'of a chart that was emptied nothing comes back',
+    both,
+    after(both, 200, { objects: {} }, 'moved', 'gone', 'kept'),
+    {},
+  ],
+  [
+    'so does what nobody has changed since the update',
+    older(100, { objects: { a: 'old', lost: 'old' } }),
+    after(older(100, { objects: { a: 'old', lost: 'old' } }), 200, { objects: { a: 'new' } }, 'a'),
+    { a: 'new', lost: 'old' },
   ],
   [
     'an older page changes what it knew, and nothing that it hadn’t seen',
@@ -85,7 +100,34 @@ test.each<[string, SyncRecord, SyncRecord, object]>([
     { a: 'here', b: 'there' },
   ],
 ])('%s', (_rule, here, there, expected) => {
-  expect(shown(joined(here, there))).toEqual(expected)
+  expect(shown(merged(here, there))).toEqual(expected)
+})
+
+test('versions are told apart by their numbers, and of two with the same content the higher one wins', () => {
+  const numbered = (version: number): SyncRecord => {
+    const changeTimes = { ...both.panelInfo.changeTimes, version }
+    return { ...both, updateTime: Math.floor(version), panelInfo: { changeTimes } }
+  }
+  expect(versionId(merged(both, numbered(400.5)))).toBe(400.5)
+  // Nobody would send one to a server that has the other.
+  expect(merged(numbered(400.2), numbered(400.5)).updateTime).toBeGreaterThan(400)
+  const [second, third] = ['b', 'c'].map((name) => after(both, 200, { objects: { [name]: '' } }, name))
+  const newest = after(both, 300, { objects: { moved: 'new' } }, 'moved')
+  expect(versionId(merged(newest, second))).not.toBe(versionId(merged(newest, third)))
+})
+
+test('hundreds of lines stay deleted, and whoever hears of one more deletion has nothing to answer', () => {
+  const names = Array.from({ length: 1099 }, (_, i) => `line ${i}`)
+  const full = after(undefined, 100, { objects: Object.fromEntries(names.map((name) => [name, ''])) }, ...names)
+  // The first 600 went in one go, all others one by one.
+  const deleted = Object.fromEntries(names.map((name, i) => [name, Math.max(i, 599)]))
+  const changeTimes = { version: 2000, since: 0, changed: {}, deleted }
+  const before = older(2000, { objects: { a: '', b: '' }, panelInfo: { changeTimes } })
+  expect(shown(merged(full, before))).toEqual({ a: '', b: '' })
+  const next = after(before, 3000, { objects: { b: '' } }, 'a')
+  const last = after(next, 4000, { objects: {} }, 'b')
+  expect([merged(before, next), merged(next, last)].map(versionId)).toEqual([next, last].map(versionId))
+  expect(Object.keys(last.panelInfo.changeTimes?.deleted ?? {})).toHaveLength(500)
 })
 
 test('a drawing below the bars that outlives its panel brings the indicator back', () => {
@@ -93,7 +135,7 @@ test('a drawing below the bars that outlives its panel brings the indicator back
   const open = after(undefined, 100, { objects: { rsi } }, 'rsi')
   const drawn = after(open, 200, { objects: { rsi, line: { belong: 'below' } } }, 'line')
   const closed = after(open, 300, { objects: {} }, 'rsi')
-  expect(Object.keys(shown(joined(drawn, closed)))).toEqual(['line', 'rsi'])
+  expect(Object.keys(shown(merged(drawn, closed)))).toEqual(['line', 'rsi'])
 })
 
 test('a closed panel that comes back keeps its place, though another device has drawn meanwhile', () => {
@@ -104,7 +146,7 @@ test('a closed panel that comes back keeps its place, though another device has 
   const opened = after(closed, 300, { objects: panels }, 'second')
   for (const time of [250, 350]) {
     const drawn = after(closed, time, { objects: { ...left, line: 'new' } }, 'line')
-    for (const { record } of [joinCharts(opened, drawn), joinCharts(drawn, opened)]) {
+    for (const record of [mergeCharts(opened, drawn), mergeCharts(drawn, opened)]) {
       expect(record.drawList.map(({ name }) => name)).toEqual(['first', 'second', 'third', 'line'])
     }
   }
@@ -114,10 +156,10 @@ test('an average that is deleted stays so, though lines lie among the bars with 
   const line = 'on the chart'
   const open = after(undefined, 100, { objects: { average: { draw_where: 'A' }, line } }, 'average', 'line')
   const deleted = after(open, 200, { objects: { line } }, 'average')
-  expect(shown(joined(open, deleted))).toEqual({ line })
+  expect(shown(merged(open, deleted))).toEqual({ line })
 })
 
-test('settings are joined one by one, the symbol with all that belongs to it, and each device keeps its view', () => {
+test('settings are merged one by one, the symbol with all that belongs to it, and each device keeps its view', () => {
   const look = (panelInfo: object, share = false) => ({ objects: {}, panelInfo, share })
   const gold = { stock: { symbolId: 'gold' }, adjustment: 1, period: 'H1', first_element_idx: 5 }
   const euro = { stock: { symbolId: 'euro' }, adjustment: 0, period: 'H1', first_element_idx: 7 }
@@ -130,20 +172,21 @@ test('settings are joined one by one, the symbol with all that belongs to it, an
     'panelInfo.period',
     'share',
   )
-  const { panelInfo, share } = joined(shared, moved)
+  const { panelInfo, share } = merged(shared, moved)
   expect({ ...panelInfo, share }).toMatchObject({ ...euro, period: 'M5', share: true })
+  expect(merged(shared, { ...shared, shareId: 'link' }).shareId).toBe('link')
   const changed = after(before, 200, look({ ...gold, footprint: 1 }), 'panelInfo.footprint')
   const takenAway = after(changed, 300, look(gold), 'panelInfo.footprint')
-  expect(joined(shared, takenAway).panelInfo).not.toHaveProperty('footprint')
-  expect(joined(joined(shared, changed), takenAway).panelInfo).not.toHaveProperty('footprint')
-  expect(joined(changed, older(400, look(gold))).panelInfo, 'unknown to an older page').toHaveProperty('footprint')
+  expect(merged(shared, takenAway).panelInfo).not.toHaveProperty('footprint')
+  expect(merged(merged(shared, changed), takenAway).panelInfo).not.toHaveProperty('footprint')
+  expect(merged(changed, older(400, look(gold))).panelInfo, 'unknown to an older page').toHaveProperty('footprint')
   const damaged = after(before, 300, look({ period: 'H1' }), 'panelInfo.stock')
-  expect(joined(before, damaged).panelInfo.stock).toEqual(gold.stock)
+  expect(merged(before, damaged).panelInfo.stock).toEqual(gold.stock)
   const scrolled = after(before, 300, look({ ...gold, first_element_idx: 9 }), 'panelInfo.period')
-  expect(joinCharts(before, scrolled).record.panelInfo.first_element_idx).toBe(5)
+  expect(mergeCharts(before, scrolled).panelInfo.first_element_idx).toBe(5)
 })
 
 test('a damaged chart takes nothing from the other one', () => {
   const damaged = { ...both, drawList: 5, updateTime: 400, panelInfo: { changeTimes: { changed: 'x' } } }
-  expect(shown(joinCharts(both, damaged as object as SyncRecord).record)).toEqual(shown(both))
+  expect(shown(mergeCharts(both, damaged as object as SyncRecord))).toEqual(shown(both))
 })

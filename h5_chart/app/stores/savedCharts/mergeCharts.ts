@@ -1,0 +1,107 @@
+/**
+ * Merges two versions of a saved chart: last write wins, for each thing on it alone. A deletion is a write, too, and leaves a
+ * tombstone. So it doesn't matter in which order versions come, nor how often. Whoever merges the same two gets the same chart under
+ * the same number, and nobody has to answer.
+ */
+import { type DrawObj, viewFields } from '../../../webchart/engine'
+import type { SyncRecord } from '../../records'
+import {
+  compareTimes,
+  objectsOf,
+  panelField,
+  sharing,
+  symbol,
+  thingOf,
+  timeOf,
+  timesOf,
+  versionId,
+  withoutOldest,
+  withTimes,
+} from './changeTimes'
+
+const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
+
+/** Older pages may have made versions of the same time. */
+const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
+  versionId(a) === versionId(b) && linkOf(a) === linkOf(b) && a.drawList?.length === b.drawList?.length
+
+/** Above both. The older one moves it by some ms, for a third device may merge the newer one with yet another. */
+const mergedId = (newer: SyncRecord, older: SyncRecord) => versionId(newer) + 1 + ((versionId(older) * 0.618) % 10)
+
+/** By the names of things, the version with the last write of each. */
+type LastWrites = Map<string, SyncRecord>
+
+function lastWrites(things: readonly string[], newer: SyncRecord, older: SyncRecord): LastWrites {
+  const [objects, others] = [objectsOf(newer), objectsOf(older)]
+  function lastWrite(thing: string): SyncRecord {
+    const difference = compareTimes(timeOf(newer, thing), timeOf(older, thing))
+    // What only one of them has was lost by the other, unless that has deleted it since.
+    return (difference || Number(objects.has(thing)) - Number(others.has(thing))) < 0 ? older : newer
+  }
+  const deleted = [newer, older].flatMap((record) => [...timesOf(record).things.keys()])
+  return new Map([...things, ...deleted].map((thing) => [thing, lastWrite(thing)]))
+}
+
+/** The order of the newer version, in which what only the older one has follows what stands before it there. */
+function inOrder(newer: SyncRecord, older: SyncRecord): string[] {
+  const [names, others] = [newer, older].map((record) => [...objectsOf(record).keys()])
+  const known = new Set(names)
+  for (const [i, name] of others.entries()) {
+    if (!known.has(name)) names.splice(names.indexOf(others[i - 1]) + 1, 0, name)
+  }
+  return names
+}
+
+function mergeObjects(order: readonly string[], last: LastWrites, versions: readonly SyncRecord[]): DrawObj[] {
+  const objects = new Map(versions.map((record) => [record, objectsOf(record)]))
+  const find = (name: string) => objects.get(last.get(name) as SyncRecord)?.get(name)
+  const left = order.flatMap((name) => find(name) ?? [])
+  // A drawing below the bars that outlives its panel brings the indicator back.
+  const open = new Set([versions[0].name, ...left.map(({ draw_where }) => draw_where)])
+  const closed = new Set(left.flatMap(({ belong }) => (belong && !open.has(belong) ? belong : [])))
+  for (const [record, known] of objects) {
+    for (const { name, draw_where } of known.values()) {
+      if (!find(name) && closed.delete(draw_where)) last.set(name, record)
+    }
+  }
+  return order.flatMap((name) => find(name) ?? [])
+}
+
+/** What is in view are prices of the symbol. */
+const settingOf = (field: string) => (viewFields.includes(field) ? symbol : thingOf(panelField(field)))
+
+export function mergeCharts(here: SyncRecord, there: SyncRecord): SyncRecord {
+  if (isSameVersion(here, there)) return here
+  const [newer, older] = versionId(there) > versionId(here) ? [there, here] : [here, there]
+  const { changeTimes: _, ...panelInfo } = { ...older.panelInfo, ...newer.panelInfo }
+  const fields = Object.keys(panelInfo) as (keyof typeof panelInfo)[]
+  // By this order, panels stand below each other.
+  const order = inOrder(newer, older)
+  const last = lastWrites([...order, ...fields.map(settingOf), sharing], newer, older)
+  const drawList = mergeObjects(order, last, [newer, older])
+
+  // Each device keeps its view, also of what another one has made.
+  const view = compareTimes(timeOf(here, symbol), timeOf(there, symbol)) < 0 ? there : here
+  for (const field of fields) {
+    const thing = settingOf(field)
+    const from = viewFields.includes(field) ? view : (last.get(thing) ?? newer)
+    if (field in from.panelInfo) Object.assign(panelInfo, { [field]: from.panelInfo[field] })
+    // What its user has never changed is only unknown to an older page. Without a symbol, a chart is damaged.
+    else if (field !== 'stock' && timesOf(from).things.has(thing)) delete panelInfo[field]
+  }
+  const { share } = last.get(sharing) ?? newer
+  // The service has told its link to one of them.
+  const shareId = share ? linkOf(newer) || linkOf(older) : ''
+
+  const times = [...last].map(([thing, record]) => [thing, timeOf(record, thing)] as const)
+  // Of the server's version only the ms is remembered.
+  const isLater = newer.updateTime > older.updateTime || versionId(newer) === versionId(older)
+  const isWhole = drawList.length === objectsOf(newer).size
+  const named = withoutOldest(times, objectsOf({ drawList }))
+  const isNewest = isLater && isWhole && named.every(([thing]) => last.get(thing) === newer)
+  if (isNewest && newer === here && linkOf(here) === shareId) return here
+  const version = isNewest ? versionId(newer) : mergedId(newer, older)
+  const merged = { ...newer, panelInfo, drawList, share, shareId, updateTime: Math.floor(version) }
+  const since = Math.max(timesOf(newer).since, timesOf(older).since)
+  return withTimes(merged, { since, things: new Map(times) }, version)
+}
