@@ -168,7 +168,6 @@ export interface StoredChangeTimes {
   readonly since: number
   readonly changed: StoredTimes
   readonly deleted: StoredTimes
-  readonly forgotten?: number
 }
 
 /** One saved chart. */

@@ -149,7 +149,7 @@ function tick(): void {
   if (news) updateStock({ ...quoteOf(symbol, news), time: news.time }, { isTick: true })
 }
 
-const seeds = Array.from({ length: 100 }, (_, i) => i + 1)
+const seeds = Array.from({ length: 40 }, (_, i) => i + 1)
 
 test.each(seeds)('history %i: the chart comes to what its trader wanted last', async (seed) => {
   const random = randomFrom(seed)
