@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { trader } from '../standin/testing'
 import { phone } from './browser'
-import { ChartPage, takeTool } from './chartPage'
+import { ChartPage, gold, takeTool } from './chartPage'
 import { Device, served } from './device'
 import { Hand } from './hand'
 import { browser, setStage, standin } from './stage'
@@ -107,6 +107,39 @@ test('a chart that is enlarged before its first bars have come gets them, in the
   standin.control.calm()
   await chart.isLoaded()
   await chart.expectMarketBars(2, 1)
+})
+
+test('a chart that is enlarged while its bars are on their way has those of the market alone, and goes on when they are lost', async () => {
+  await makeChart()
+  const chart = await openSmall()
+  await chart.isLoaded()
+  standin.control.delay({ path: 'postOrvKline' })
+  // The last price, which comes with the symbol, stands there until the bars do.
+  await chart.openSymbol(gold)
+  await enlarge(chart)
+  await expect.poll(() => linesOn(chart)).toBe(1)
+  standin.control.calm()
+  await chart.isLoaded()
+  await chart.expectMarketBars(1, 1)
+
+  await chart.call('chartFullScreen', JSON.stringify({ fullType: 0 }))
+  await chart.openSymbol(gold)
+  await chart.isLoaded()
+  let lose = () => {}
+  const lost = new Promise<void>((resolve) => {
+    lose = resolve
+  })
+  const asked = chart.page.waitForRequest(/postOrvKline/)
+  await chart.page.route(/postOrvKline/, (route) => lost.then(() => route.abort()), { times: 1 })
+  await chart.call('reloadChart')
+  await asked
+  await enlarge(chart)
+  await expect.poll(() => linesOn(chart)).toBe(1)
+  lose()
+  await chart.page.locator('.van-toast').getByText('Unable to load').waitFor()
+  await chart.choosePeriod('M5')
+  await chart.isLoaded()
+  await chart.expectMarketBars(0, 5)
 })
 
 test('volumes show on a chart that is enlarged, and follow their switch on another phone, though nothing else is on it', async () => {

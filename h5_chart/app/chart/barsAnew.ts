@@ -111,9 +111,9 @@ export function useBarsAnew(getStockData: GetStockData) {
   const clearDataLoadNew = (firstLoad = false): Load => goTo(lookedAt(panelData), firstLoad)
 
   /** What is drawn meanwhile on the bars that came with the symbol stays under way when the first page takes their place. */
-  function loadFirst({ name }: _PanelParam): void {
+  function loadFirst(panel: _PanelParam): void {
     const { spot, hasSeed } = panelData
-    unlessFailed(goTo(spot, !hasSeed, hasSeed ? () => delete panelPointsMap[name] : clearBars))
+    unlessFailed(goTo(spot, !hasSeed, hasSeed ? () => delete panelPointsMap[panel.name] : clearBars))
   }
 
   /** What is on the screen stays until the new page is there; when none comes, the trader is told, and it is tried again. */
@@ -141,7 +141,8 @@ export function useBarsAnew(getStockData: GetStockData) {
       // Whoever has led the chart elsewhere shows a loading sign of their own.
       if (!signal.aborted) webChart_ShowLoading(panel.name, false)
     } catch {
-      chart.leadTo(before)
+      // The terms may have come meanwhile.
+      chart.leadTo({ ...before, terms: panelData.terms })
       webChart_ShowLoading(panel.name, false)
       if (failures === 0) showToast(t('chart.loadFailed'))
       const own = panelData.signal

@@ -36,6 +36,7 @@ const periods = ['M1', 'M5', 'H1']
 const answers = ['known', 'known', 'empty', 'lost', 'refused']
 /** ms after a step; the services take 700. */
 const pauses = [0, 100, 400, 800, 3000]
+const calm = { ...services }
 
 let controller: ReturnType<typeof startLivePage>['controller']
 let replays: ReturnType<typeof useReplayController>
@@ -164,6 +165,7 @@ test.each(seeds)('history %i: the chart comes to what its trader wanted last', a
     if (answer === 'refused') throw new ApiError('1', '', '')
     return answer === 'known' ? terms : undefined
   }
+  services.troubleWithBars = () => (random() < 0.1 ? noAnswer() : undefined)
   const wish: Wish = { symbolId: '', period: '', adjustment: Adjustment.NONE }
   const steps = stepsFor(wish, pick)
   useChartStore().toggleChartFull(FullType.NONE, false)
@@ -177,7 +179,7 @@ test.each(seeds)('history %i: the chart comes to what its trader wanted last', a
     tick()
     expectOwnBars(told())
   }
-  services.answerWithTerms = (terms) => terms
+  Object.assign(services, calm)
   replays.quitReplay()
   await pass(40_000)
   const { panelData } = useChartStore()
@@ -202,4 +204,19 @@ test.each(seeds)('history %i: the chart comes to what its trader wanted last', a
     // The market may have been closed then.
     expect(Math.abs(Number(middle) - time), told()).toBeLessThan(60 * hour)
   }
+})
+
+test('bars that one account is refused come with the next one', async () => {
+  const steps = stepsFor({ symbolId: '', period: '', adjustment: Adjustment.NONE }, ([first]) => first)
+  steps.open()
+  await pass(5000)
+  services.troubleWithBars = () => new ApiError('1', '', '')
+  steps.period()
+  await pass(5000)
+  const { panelData } = useChartStore()
+  expect(panelData.dataCount).toBe(0)
+  Object.assign(services, calm)
+  steps.account()
+  await pass(5000)
+  expect(panelData.dataCount).toBeGreaterThan(0)
 })

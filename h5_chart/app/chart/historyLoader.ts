@@ -174,7 +174,7 @@ export function useKLineLoader() {
 
   /** What went wrong before counts no more. */
   function showLoading({ name }: _PanelParam): void {
-    if (panelData.fLoading) webChart_ShowNoData(name, noDataType.none)
+    webChart_ShowNoData(name, noDataType.none)
     webChart_ShowLoading(name, true, panelData.fLoading ? loadType.first : loadType.loadMore)
   }
 

@@ -135,9 +135,9 @@ export function usePanelData() {
       Object.assign(panelData, beginning, cursorAt(time), { spot }, next, { loading: false, signal: way.signal })
     },
 
-    /** Where the loading stands, for whoever leads the chart back here. */
+    /** Where the loading stands, for whoever leads the chart back here. Its panel may have got another name by then. */
     loadingNow(): Loading {
-      const { kLineStyle, adjustment, ...loading } = panelData
+      const { kLineStyle, adjustment, panelName, ...loading } = panelData
       return loading
     },
 

@@ -337,7 +337,8 @@ export const useVarietyStore = defineStore('variety', {
         console.error(error)
         return this.hearFailure(noAnswer())
       }
-      if (panelData.terms === Terms.known) return true
+      // Bars that were refused may come with another account.
+      if (panelData.terms === Terms.known && panelData.dataCount > 0) return true
       if (!this.isOnChart()) this.giveToChart()
       panelData.terms = answer ? Terms.known : Terms.none
       eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
@@ -353,7 +354,7 @@ export const useVarietyStore = defineStore('variety', {
       if (terms === Terms.none || (terms !== Terms.awaited && !isRefusal)) return false
       // No page may join the bars that go.
       if (terms === Terms.known) chart.leadTo()
-      chart.panelData.terms = Terms.failed
+      Object.assign(chart.panelData, { terms: Terms.failed, hasSeed: false })
       this.showSymbolFailure(error)
       return isRefusal
     },
