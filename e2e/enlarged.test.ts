@@ -114,13 +114,16 @@ test('a chart that is enlarged while its bars are on their way has those of the 
   const chart = await openSmall()
   await chart.isLoaded()
   standin.control.delay({ path: 'postOrvKline' })
-  // The last price, which comes with the symbol, stands there until the bars do.
-  await chart.openSymbol(gold)
+  const asked = chart.page.waitForRequest(/postOrvKline/)
+  // The app knows the last price, and no bars.
+  await chart.call('openChart', JSON.stringify(standin.control.stock({ symbolId: gold })))
+  await asked
   await enlarge(chart)
   await expect.poll(() => linesOn(chart)).toBe(1)
   standin.control.calm()
   await chart.isLoaded()
-  await chart.expectMarketBars(1, 1)
+  const [[newest]] = await chart.bars()
+  expect(newest % 3_600_000).toBe(0)
 
   await chart.call('chartFullScreen', JSON.stringify({ fullType: 0 }))
   await chart.openSymbol(gold)
@@ -129,10 +132,10 @@ test('a chart that is enlarged while its bars are on their way has those of the 
   const lost = new Promise<void>((resolve) => {
     lose = resolve
   })
-  const asked = chart.page.waitForRequest(/postOrvKline/)
+  const askedAnew = chart.page.waitForRequest(/postOrvKline/)
   await chart.page.route(/postOrvKline/, (route) => lost.then(() => route.abort()), { times: 1 })
   await chart.call('reloadChart')
-  await asked
+  await askedAnew
   await enlarge(chart)
   await expect.poll(() => linesOn(chart)).toBe(1)
   lose()
