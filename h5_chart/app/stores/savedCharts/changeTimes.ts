@@ -55,7 +55,7 @@ function readTimes(stored: unknown): [string, ChangeTime][] {
 /** Tells versions apart, also of the same time. A page that knows no times passes on those of the version before. */
 export function versionId({ updateTime, panelInfo }: SyncRecord): number {
   const version = Number(panelInfo.changeTimes?.version)
-  return Math.floor(version) === updateTime ? version : updateTime
+  return Math.floor(version) === updateTime ? version : Number(updateTime)
 }
 
 const known = new WeakMap<SyncRecord, ChangeTimes>()

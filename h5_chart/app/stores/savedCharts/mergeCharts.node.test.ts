@@ -116,6 +116,13 @@ test('versions are told apart by their numbers, and of two with the same content
   expect(versionId(merged(newest, second))).not.toBe(versionId(merged(newest, third)))
 })
 
+test('versions of older pages from the same ms are merged alike, and a time that came as a text stays one', () => {
+  const [a, b] = [older(100, { objects: { x: 'a', y: '' } }), older(100, { objects: { x: 'b', z: '', w: '' } })]
+  expect(shown(merged(a, b))).toEqual({ x: 'b', y: '', z: '', w: '' })
+  const text = { ...b, updateTime: '300' } as object as SyncRecord
+  expect(merged(after(a, 200, { objects: { x: 'a' } }, 'x', 'y'), text).updateTime).toBeLessThan(400)
+})
+
 test('hundreds of lines stay deleted, and whoever hears of one more deletion has nothing to answer', () => {
   const names = Array.from({ length: 1099 }, (_, i) => `line ${i}`)
   const full = after(undefined, 100, { objects: Object.fromEntries(names.map((name) => [name, ''])) }, ...names)
@@ -135,7 +142,10 @@ test('a drawing below the bars that outlives its panel brings the indicator back
   const open = after(undefined, 100, { objects: { rsi } }, 'rsi')
   const drawn = after(open, 200, { objects: { rsi, line: { belong: 'below' } } }, 'line')
   const closed = after(open, 300, { objects: {} }, 'rsi')
-  expect(Object.keys(shown(merged(drawn, closed)))).toEqual(['line', 'rsi'])
+  const back = merged(drawn, closed)
+  expect(Object.keys(shown(back))).toEqual(['line', 'rsi'])
+  const left = after(back, 400, { objects: { rsi } }, 'line')
+  expect(Object.keys(shown(merged(left, closed))), 'a device wakes that knows it as closed').toEqual(['rsi'])
 })
 
 test('a closed panel that comes back keeps its place, though another device has drawn meanwhile', () => {
@@ -175,6 +185,9 @@ test('settings are merged one by one, the symbol with all that belongs to it, an
   const { panelInfo, share } = merged(shared, moved)
   expect({ ...panelInfo, share }).toMatchObject({ ...euro, period: 'M5', share: true })
   expect(merged(shared, { ...shared, shareId: 'link' }).shareId).toBe('link')
+  const sharedAnew = { ...after(shared, 400, look(gold, true), 'share'), shareId: 'new' }
+  const drawn = { ...after(shared, 500, look(gold, true), 'panelInfo.period'), shareId: 'old' }
+  expect(merged(sharedAnew, drawn).shareId).toBe('new')
   const changed = after(before, 200, look({ ...gold, footprint: 1 }), 'panelInfo.footprint')
   const takenAway = after(changed, 300, look(gold), 'panelInfo.footprint')
   expect(merged(shared, takenAway).panelInfo).not.toHaveProperty('footprint')

@@ -4,7 +4,7 @@
  * the same number, and nobody has to answer.
  */
 import { type DrawObj, viewFields } from '../../../webchart/engine'
-import type { SyncRecord } from '../../records'
+import type { ChangeTime, SyncRecord } from '../../records'
 import {
   compareTimes,
   objectsOf,
@@ -27,6 +27,12 @@ const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
 
 /** Above both. The older one moves it by some ms, for a third device may merge the newer one with yet another. */
 const mergedId = (newer: SyncRecord, older: SyncRecord) => versionId(newer) + 1 + ((versionId(older) * 0.618) % 10)
+
+/** A panel that has come back gets the time of its deletion: with its own, the tombstone would take it away again. */
+function lastTime(newer: SyncRecord, older: SyncRecord, thing: string): ChangeTime {
+  const [a, b] = [timeOf(newer, thing), timeOf(older, thing)]
+  return compareTimes(a, b) < 0 ? b : a
+}
 
 /** By the names of things, the version with the last write of each. */
 type LastWrites = Map<string, SyncRecord>
@@ -72,7 +78,8 @@ const settingOf = (field: string) => (viewFields.includes(field) ? symbol : thin
 
 export function mergeCharts(here: SyncRecord, there: SyncRecord): SyncRecord {
   if (isSameVersion(here, there)) return here
-  const [newer, older] = versionId(there) > versionId(here) ? [there, here] : [here, there]
+  const difference = versionId(there) - versionId(here) || objectsOf(there).size - objectsOf(here).size
+  const [newer, older] = difference > 0 ? [there, here] : [here, there]
   const { changeTimes: _, ...panelInfo } = { ...older.panelInfo, ...newer.panelInfo }
   const fields = Object.keys(panelInfo) as (keyof typeof panelInfo)[]
   // By this order, panels stand below each other.
@@ -89,19 +96,22 @@ export function mergeCharts(here: SyncRecord, there: SyncRecord): SyncRecord {
     // What its user has never changed is only unknown to an older page. Without a symbol, a chart is damaged.
     else if (field !== 'stock' && timesOf(from).things.has(thing)) delete panelInfo[field]
   }
-  const { share } = last.get(sharing) ?? newer
-  // The service has told its link to one of them.
-  const shareId = share ? linkOf(newer) || linkOf(older) : ''
+  const shared = last.get(sharing) ?? newer
+  // The service may have told its link to the other one.
+  const shareId = shared.share ? linkOf(shared) || linkOf(newer) || linkOf(older) : ''
 
-  const times = [...last].map(([thing, record]) => [thing, timeOf(record, thing)] as const)
-  // Of the server's version only the ms is remembered.
+  const times = [...last.keys()].map((thing) => [thing, lastTime(newer, older, thing)] as const)
+  // Two versions of one ms look alike to `servedCharts.ts`: a third one takes their place.
   const isLater = newer.updateTime > older.updateTime || versionId(newer) === versionId(older)
-  const isWhole = drawList.length === objectsOf(newer).size
   const named = withoutOldest(times, objectsOf({ drawList }))
-  const isNewest = isLater && isWhole && named.every(([thing]) => last.get(thing) === newer)
-  if (isNewest && newer === here && linkOf(here) === shareId) return here
-  const version = isNewest ? versionId(newer) : mergedId(newer, older)
-  const merged = { ...newer, panelInfo, drawList, share, shareId, updateTime: Math.floor(version) }
+  const isNewers = ([thing, time]: (typeof named)[0]) =>
+    last.get(thing) === newer && compareTimes(time, timeOf(newer, thing)) === 0
+  if (isLater && named.every(isNewers)) {
+    if (newer === here && linkOf(here) === shareId) return here
+    return { ...newer, panelInfo: { ...panelInfo, changeTimes: newer.panelInfo.changeTimes }, shareId }
+  }
+  const version = mergedId(newer, older)
+  const merged = { ...newer, panelInfo, drawList, share: shared.share, shareId, updateTime: Math.floor(version) }
   const since = Math.max(timesOf(newer).since, timesOf(older).since)
   return withTimes(merged, { since, things: new Map(times) }, version)
 }
