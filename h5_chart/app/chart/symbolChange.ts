@@ -11,6 +11,7 @@ import type { Stock } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { asRemembered, useVarietyStore } from '../stores/variety'
+import { Adjustment } from '../tables/chartSettings'
 import type { BarsAnew } from './barsAnew'
 import { unlessFailed } from './historyLoader'
 
@@ -44,6 +45,8 @@ export function useSymbolChange(
     if (!symbolId || symbolId === variety.stock.symbolId) return
     callNative('changeStock', next)
     variety.updateStock(next, { isChange: true })
+    // That on the chart is still the one of the symbol before.
+    if (!variety.isOnChart()) useChartStore().panelData.nextAdjustment = Adjustment.NONE
     variety.getVarietyData()
     unlessFailed(goTo(undefined))
   }

@@ -114,7 +114,7 @@ export function usePanelData() {
     loading: false,
     init: false,
     kLineStyle: computed((): number => openPanel()?.k_line_type ?? KLineStyle.CANDLESTICKS),
-    adjustment: computed((): number => openPanel()?.adjustment ?? Adjustment.NONE),
+    adjustment: computed((): number => panelData.nextAdjustment ?? openPanel()?.adjustment ?? Adjustment.NONE),
   })
 
   return {

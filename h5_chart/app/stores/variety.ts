@@ -128,8 +128,8 @@ export const useVarietyStore = defineStore('variety', {
         // What is still to come is about the symbol before.
         usePriceFeed().beginAnew()
         const isOther = before !== values.symbolId
-        const terms = { terms: Terms.awaited, nextAdjustment: undefined }
-        useChartStore().leadTo(isOther ? { ...terms, spot: undefined } : terms)
+        const anew = { terms: Terms.awaited, nextAdjustment: undefined }
+        useChartStore().leadTo(isOther ? { ...anew, spot: undefined } : anew)
         if (isOther) {
           useChartStore().notSupport = false
           // The page of a symbol begins at its name and price.
@@ -340,6 +340,7 @@ export const useVarietyStore = defineStore('variety', {
       // Bars that were refused may come with another account.
       if (panelData.terms === Terms.known && panelData.dataCount > 0) return true
       if (!this.isOnChart()) this.giveToChart()
+      panelData.nextAdjustment = undefined
       panelData.terms = answer ? Terms.known : Terms.none
       eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
       return Boolean(answer)
