@@ -225,7 +225,6 @@ test('a chart that has another symbol, whose terms fail, has no hours of the one
   const hours = () => panel.trading_session.ori_array.flat().length
   variety.setTradingSession({ tradeSessions: JSON.stringify({ monday: { trade: [{ open: 900, close: 1700 }] } }) })
   expect(hours()).toBeGreaterThan(0)
-  useChartStore().panelData.initLoaded = false
   variety.showSymbolFailure(new ApiError('Error', '1', ''))
   expect(hours()).toBe(0)
 })
