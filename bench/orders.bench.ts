@@ -7,7 +7,7 @@ import { useReplayStore } from '../h5_chart/app/stores/replay'
 import { useVarietyStore } from '../h5_chart/app/stores/variety'
 import { OrderType } from '../h5_chart/app/tables/orders'
 import { ReplayMode, ReplayState } from '../h5_chart/app/tables/replay'
-import { maxReplayHoldOrders } from '../h5_chart/app/trading/checks'
+import { maxReplayHoldOrders } from '../h5_chart/app/trading/orderChecks'
 import { computing, costs, expectCost } from './measure'
 
 const quiet = {

@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../h5_chart/app/records'
 import { storeCharts } from '../h5_chart/app/stores/savedCharts/storage'
-import { restoreChanges } from '../h5_chart/lastChanges'
+import { restoreChanges } from '../h5_chart/storageBackup'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { clearCharts } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'

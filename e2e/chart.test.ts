@@ -5,8 +5,8 @@ import { symbolById } from '../standin/market/symbols'
 import { quoteOf } from '../standin/services/quotes'
 import { users } from '../standin/users'
 import { ChartPage, gold, takeTool } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 const silver = '562512062912135168'
 

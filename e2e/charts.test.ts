@@ -4,8 +4,8 @@ import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage, gold, takeTool } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 const euro = '5601'
 

@@ -5,8 +5,8 @@ import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage, takeTool } from './chartPage'
-import { Hand } from './hand'
-import { browser, standin } from './stage'
+import { browser, standin } from './fixtures'
+import { Hand } from './gestures'
 
 const line = 6
 

@@ -4,7 +4,7 @@ import { guest } from '../standin/testing'
 import { users } from '../standin/users'
 import { gold } from './chartPage'
 import { allHave, Device, served, startTwo } from './device'
-import { setStage, standin } from './stage'
+import { setStage, standin } from './fixtures'
 
 let first: Device
 let second: Device

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { takeTool } from './chartPage'
 import { allHave, Device, routePushes, served, startTwo } from './device'
-import { setStage, standin } from './stage'
+import { setStage, standin } from './fixtures'
 
 let first: Device
 let second: Device

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { call, trader } from '../standin/testing'
 import { users } from '../standin/users'
 import { ChartPage, takeTool } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 setStage()
 

@@ -4,8 +4,8 @@ import { trader } from '../standin/testing'
 import { phone } from './browser'
 import { ChartPage, gold, takeTool } from './chartPage'
 import { Device, served } from './device'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 setStage()
 

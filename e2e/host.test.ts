@@ -4,7 +4,7 @@ import { readSettings } from '../standin/settings'
 import { users } from '../standin/users'
 import { launchBrowser, phone } from './browser'
 import { ChartPage, gold } from './chartPage'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
 
 setStage()
 

@@ -1,8 +1,8 @@
 /** A trader puts indicators on the chart, sets them, sorts the favourite ones, and takes them off again. */
 import { beforeEach, expect, test } from 'vitest'
 import { ChartPage, gold } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 let chart: ChartPage
 

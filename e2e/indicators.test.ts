@@ -3,8 +3,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { ChartPage, gold } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 let chart: ChartPage
 

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
 
 let chart: ChartPage
 setStage()

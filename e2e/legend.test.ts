@@ -2,8 +2,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { ChartPage, takeTool } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 let chart: ChartPage
 let hand: Hand

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { article, opinion } from '../standin/news/samples'
 import { fillTemplate, pages, type StartCall } from '../standin/news/template'
 import { phone } from './browser'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
 
 let folder: string
 setStage()

@@ -9,7 +9,7 @@ import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
 import { call, trader } from '../standin/testing'
 import { followClock, gold } from './chartPage'
-import { Hand } from './hand'
+import { Hand } from './gestures'
 import { OldWebView, runsHere } from './oldWebView'
 
 /** Gold, in full screen. */

@@ -4,8 +4,8 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Visit } from '../standin/host/address'
 import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 const [user] = users
 const [account] = user.accounts

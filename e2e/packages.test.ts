@@ -6,7 +6,7 @@ import { chartAddress } from '../standin/host/address'
 import { users } from '../standin/users'
 import { phone } from './browser'
 import { takeTool } from './chartPage'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
 
 setStage()
 

@@ -1,8 +1,8 @@
 /** A trader draws on the chart: the palette, the favourites, the drawing manager, undo and redo. */
 import { beforeEach, expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 let chart: ChartPage
 let hand: Hand

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ChartPage, gold } from './chartPage'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
 
 setStage()
 

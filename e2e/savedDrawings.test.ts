@@ -3,8 +3,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { phone } from './browser'
 import { takeTool } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 let page: Page
 let hand: Hand

@@ -3,7 +3,7 @@ import type { Locator, Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { ChartPage, gold, takeTool } from './chartPage'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
 
 const bitcoin = '5701'
 

@@ -4,8 +4,8 @@ import { users } from '../standin/users'
 import { phone } from './browser'
 import { ChartPage } from './chartPage'
 import { type Device, startTwo } from './device'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 setStage()
 

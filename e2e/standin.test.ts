@@ -1,7 +1,7 @@
 import type { Frame, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
 
 setStage()
 

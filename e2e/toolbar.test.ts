@@ -1,8 +1,8 @@
 /** The bars around the chart and their sheets, under a trader's thumb. */
 import { expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
-import { Hand } from './hand'
-import { browser, setStage, standin } from './stage'
+import { browser, setStage, standin } from './fixtures'
+import { Hand } from './gestures'
 
 let chart: ChartPage
 

@@ -3,7 +3,7 @@
  * it is written, also when the phone ends the app, and there is room for all.
  */
 import { answerTo, endOf, tableIn } from './database'
-import { chartListKey } from './lastChanges'
+import { chartListKey } from './storageBackup'
 
 /** With the `shareId`: the service tells it later, and that makes no new version. */
 export type RowKey = readonly [owner: string, name: string, version: number, shareId: string]

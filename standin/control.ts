@@ -5,6 +5,7 @@
 import { anything, flag, number, oneOf, read, record, text } from './fields'
 import { answerFailure, answerSuccess, type Middleware, parametersIn, parametersOf } from './http'
 import { symbols } from './market/symbols'
+import type { Weather } from './networkConditions'
 import { Refusal } from './refusal'
 import { standardPage } from './services/bars'
 import type { World } from './services/calls'
@@ -14,7 +15,6 @@ import { stockOf } from './services/quotes'
 import type { ChartNews } from './sockets/pushes'
 import type { TickFeed } from './sockets/ticks'
 import { findAccount, users } from './users'
-import type { Weather } from './weather'
 
 interface Levers extends World {
   readonly weather: Weather

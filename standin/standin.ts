@@ -11,6 +11,7 @@ import { Clock } from './clock'
 import { type Control, controlAddress, controlOf } from './control'
 import { builtChart, hostPages } from './host/pages'
 import { type Middleware, parametersOf } from './http'
+import { Weather } from './networkConditions'
 import { newsMiddleware } from './news'
 import { newUser } from './services/newUser'
 import { restServices } from './services/rest'
@@ -20,7 +21,6 @@ import { readSettings } from './settings'
 import { Pushes } from './sockets/pushes'
 import { TickFeed } from './sockets/ticks'
 import { UserStore } from './userData'
-import { Weather } from './weather'
 
 export interface StandinOptions {
   /** 0, the usual value, takes a free one. */

@@ -5,8 +5,8 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { remembered } from './getOrCreate'
 import type { UserData } from './records'
-import { remembered } from './remembered'
 
 export class UserStore {
   private readonly users = new Map<string, UserData>()

@@ -12,7 +12,7 @@ import type {
   ReplayFinishInfo,
   ReplayStart,
   SpecialTraining,
-} from './replay/records'
+} from './replayRecords'
 
 /** A tick, or a snapshot in its place, which may lack some of it. */
 export type Tick = Pick<TickRecord, 'symbolId'> & Partial<TickRecord>

@@ -2,7 +2,7 @@
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import { getQueryLang } from '../pageAddress'
-import { storageRestored } from '../restored'
+import { storageRestored } from '../storageRestored'
 import '../webchart/engine.css'
 import { loadEnginePictures, loadKinds, tickDisabledTools, tickIndicatorTypes } from '../webchart/engine'
 import '../webchart/showOnPage'
@@ -12,13 +12,13 @@ import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
 import { installNativeHooks } from './hooks'
-import { loadKit } from './host/kit'
-import { joinStorage } from './joinedStorage'
-import { loadForSure } from './late'
+import { loadKit } from './host/uiKit'
+import { loadForSure } from './lazyComponents'
 import { lazy } from './lazyImages'
 import { loadLanguage, loadLateTexts, t } from './locales/translator'
+import { joinStorage } from './mergeStorage'
 import { ensureStorage, storedText, writeStorage } from './storage'
-import { readDoubts } from './stores/ordersInDoubt'
+import { readDoubts } from './stores/unconfirmedOrders'
 import { guardTaps } from './tapGuard'
 import './widgets/numberFields'
 
@@ -50,7 +50,7 @@ firstCandles.then(loadLateTexts)
 firstCandles.then(loadEnginePictures)
 firstCandles.then(loadKinds).then((names) => Object.assign(window, names))
 
-const lookForOrders = () => readDoubts().length > 0 && loadForSure(() => import('./orders/sending'))
+const lookForOrders = () => readDoubts().length > 0 && loadForSure(() => import('./orders/sendOrder'))
 firstCandles.then(() => {
   // The last page on this phone may have left an order in doubt, whatever this one shows.
   lookForOrders()

@@ -3,7 +3,7 @@
  * is first opened; `SheetHost.vue` shows it, and takes it away once it has closed.
  */
 import { type Component, computed, markRaw, shallowReactive, shallowRef, type VNodeProps } from 'vue'
-import { showToast } from './host/kit'
+import { showToast } from './host/uiKit'
 import { t } from './locales/translator'
 
 interface OpenSheet {

@@ -1,6 +1,6 @@
 /** The page's local storage, its device id and small things around plain records. */
 import { ref } from 'vue'
-import { backUp, whenWhole } from '../lastChanges'
+import { backUp, whenWhole } from '../storageBackup'
 import { parseJson } from './net/json'
 
 /** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */

@@ -1,6 +1,6 @@
 /**
  * The engine's one door: of the engine, the app imports this file alone. What it names is there with the first candles;
- * indicators and drawing tools follow (`late.ts`).
+ * indicators and drawing tools follow (`lazyModules.ts`).
  */
 import './kline/area'
 import './kline/bars'
@@ -24,27 +24,26 @@ export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
 export { webChart_init } from './input/start'
 export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'
-export { loadKinds } from './lateKinds'
 export {
   set_webchart_panel_newPriceData,
   type TickArray,
   transFormTickDataToObj,
   webChart_addNewPoint,
 } from './live/ticks'
+export { loadKinds } from './loadLazyModules'
 export { shownParts } from './objects/dispatch'
 export { _webchart_obj_copy, createNewDrawingObj, shortStock } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'
 export { webChart_clearKLineEventList } from './objects/kLineEvents'
-export { asKept, atRest, contentOf, endTrial, isHandAtWork, isSameObject } from './objects/passing'
 export { checkPeriodVisible, getPeriodListByCreateDrawObj } from './objects/periodVisibility'
 export { selectObject, webChartUnselectedAll } from './objects/selection'
+export { asKept, atRest, contentOf, endTrial, isHandAtWork, isSameObject } from './objects/transientState'
 export { calcPoc, calcPocHandle, sharesOf } from './objects/valueArea'
 export { getFillColorByLineColor } from './paint/colours'
 export { _draw_round_rect } from './paint/primitives'
 export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
-export { takeArrivedObjects } from './panels/arrivedObjects'
 export { webChart_CreatePanelParam } from './panels/boxes'
 export {
   decimalsIn,
@@ -65,6 +64,7 @@ export {
 export { webchart_show_mainPanel_volumn } from './panels/footVolume'
 export { webChart_ToggleFullScreen } from './panels/fullScreen'
 export { webChart_addPoints } from './panels/historyPages'
+export { takeArrivedObjects } from './panels/incomingObjects'
 export { movePanelBorder, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_HasLoadFailed, webChart_ShowLoading, webChart_ShowNoData } from './panels/overlays'

@@ -1,6 +1,6 @@
 /**
  * What a host, the debug console and the tests of the built page find on `window` from the start, beside the slots of the
- * engine's state. `late.ts` lists what follows.
+ * engine's state. `lazyModules.ts` lists what follows.
  */
 // biome-ignore-all format: a line for each name would hide their order
 // biome-ignore-all assist/source/organizeImports: the order is that of the rooms

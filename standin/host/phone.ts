@@ -3,8 +3,8 @@ import type { HostMessages } from '../../h5_chart/app/host/messages'
 import { chartAddress } from './address'
 import { choose, chosen, find, pointAt } from './choices'
 import { makeFinger } from './finger'
+import { note } from './messageLog'
 import { account, clock, control, isRealTime, marketTime, user } from './services'
-import { note } from './talk'
 
 type PageWindow = Window & typeof globalThis & Record<string, unknown>
 

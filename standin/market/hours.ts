@@ -3,7 +3,7 @@
  * its date, counted in days since 1970; it may open on the evening before.
  */
 import { IANAZone } from 'luxon'
-import { remembered } from '../remembered'
+import { remembered } from '../getOrCreate'
 
 /** Wall-clock times as HHMM numbers; 2400 is the midnight that ends a day. */
 export interface Session {

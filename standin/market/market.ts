@@ -2,7 +2,7 @@
  * The stand-in's market: what the quote service knows of every symbol at a given time. Nothing is stored; every answer
  * is worked out from the symbol and the time, so that pages, quotes and live ticks can't disagree.
  */
-import { remembered } from '../remembered'
+import { remembered } from '../getOrCreate'
 import { dayAt, dayLength, instantOf, isTradingDay, minutesOf, neighbour, openTimesOf, yearOf } from './hours'
 import { type Bar, BarSum, Prices } from './prices'
 import {

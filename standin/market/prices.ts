@@ -3,9 +3,9 @@
  * minutes, a minute into ticks, and every split makes exactly the bar it came from: so whatever is put together again,
  * from ticks or from days, agrees.
  */
-import { remembered } from '../remembered'
-import { bell, chanceFrom, drift, mix } from './chance'
+import { remembered } from '../getOrCreate'
 import { dayLength, neighbour, secondsOf, yearOf } from './hours'
+import { bell, chanceFrom, drift, mix } from './random'
 import type { MarketSymbol } from './symbols'
 
 /** Prices in points of the last decimal, turnover in whole units of money. */

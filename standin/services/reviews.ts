@@ -2,7 +2,7 @@
 
 import type { Clock } from '../clock'
 import { listOf, number, oneOf, read, record, text } from '../fields'
-import { chanceFrom } from '../market/chance'
+import { chanceFrom } from '../market/random'
 import { unit } from '../market/slots'
 import type { Review } from '../records'
 import { Refusal } from '../refusal'

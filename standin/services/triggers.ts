@@ -1,9 +1,9 @@
 /** What the market does to orders: pending ones open, and held ones close at their take profit or stop loss. */
 import type { Clock } from '../clock'
+import { remembered } from '../getOrCreate'
 import { type Tick, ticksBetween } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import type { OrderRecord } from '../records'
-import { remembered } from '../remembered'
 import type { Pushes } from '../sockets/pushes'
 import type { UserStore } from '../userData'
 import { closeOrder, fillOrder, orderStatus } from './orders'

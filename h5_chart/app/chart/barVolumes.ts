@@ -17,12 +17,12 @@ import {
   webChart_GetPanelPoints,
   webChart_refresh_now,
 } from '../../webchart/engine'
-import { listIn } from '../net/answers'
 import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import { listIn } from '../net/responses'
 import type { GroupApiCaller } from './GroupApiCaller'
-import { readAnswer } from './profileAnswers'
-import { periodOf, platformOf, presentOf, shownChart, symbolOf } from './shownChart'
+import { readAnswer } from './profileResponses'
+import { periodOf, platformOf, presentOf, shownChart, symbolOf } from './requestContext'
 
 const deltaGroup = 200
 const footprintGroup = 500

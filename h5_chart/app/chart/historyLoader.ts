@@ -28,7 +28,7 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
-import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './pages'
+import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './parseBars'
 import { keepPlace } from './view'
 
 const pageSize = 500

@@ -6,7 +6,7 @@
 import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { retryDelay } from '../net/retries'
+import { retryDelay } from '../net/retryDelay'
 import { TickSocket } from '../net/TickSocket'
 import { useChartStore } from '../stores/chart'
 import { usePriceFeed } from '../stores/priceFeed'

@@ -4,8 +4,8 @@ import type { Period } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { lookedAt, type Spot } from '../stores/panelData'
 import { PeriodChangeMode } from '../tables/chartSettings'
-import type { BarsAnew } from './barsAnew'
 import { unlessFailed } from './historyLoader'
+import type { BarsAnew } from './reloadBars'
 
 export function usePeriodChange(goTo: BarsAnew['goTo']) {
   const chart = useChartStore()

@@ -27,13 +27,13 @@ import {
   webChart_RedrawPanel,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { listIn } from '../net/answers'
 import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import { listIn } from '../net/responses'
 import { getDeltaVolDistInfo, getVolFootPrint } from './barVolumes'
 import { GroupApiCaller, wholeSeconds } from './GroupApiCaller'
-import { readAnswer, readRows, rowHeight, type VolDistResult } from './profileAnswers'
-import { periodOf, presentOf, shownChart, symbolOf } from './shownChart'
+import { readAnswer, readRows, rowHeight, type VolDistResult } from './profileResponses'
+import { periodOf, presentOf, shownChart, symbolOf } from './requestContext'
 
 const marketOf = (panel: _PanelParam) => ({
   digits: panel.y_axis.precision,

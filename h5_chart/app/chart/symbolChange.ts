@@ -12,8 +12,8 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { asRemembered, useVarietyStore } from '../stores/variety'
 import { Adjustment } from '../tables/chartSettings'
-import type { BarsAnew } from './barsAnew'
 import { unlessFailed } from './historyLoader'
+import type { BarsAnew } from './reloadBars'
 
 export function useSymbolChange(
   { goTo, clearDataLoadNew }: Pick<BarsAnew, 'goTo' | 'clearDataLoadNew'>,

@@ -1,7 +1,7 @@
 /** What a trader types into a planned position: entry, target and stop keep to their sides, and the drawing's points follow. */
 import type { DrawObj } from '../../webchart/engine'
 import { formatFixed } from '../format/numbers'
-import { nearerFigure } from '../format/typedFigures'
+import { nearerFigure } from '../format/parseNumberInput'
 import { DrawToolType as D } from '../tables/drawTools'
 
 export type PlanField = 'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'

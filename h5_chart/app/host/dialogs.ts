@@ -2,7 +2,7 @@
 
 import { ref } from 'vue'
 import { t } from '../locales/translator'
-import { closeDialog as hideDialog, showConfirmDialog, showDialog } from './kit'
+import { closeDialog as hideDialog, showConfirmDialog, showDialog } from './uiKit'
 
 const dangerColour = '#f56c6c'
 

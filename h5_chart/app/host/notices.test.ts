@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { loadKit, showToast } from './kit'
 import { showNotice } from './notices'
+import { loadKit, showToast } from './uiKit'
 
 afterEach(() => vi.useRealTimers())
 

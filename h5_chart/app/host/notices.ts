@@ -1,5 +1,5 @@
 /** The engine's short notices. One tick may bring several, as when it completes more than one pattern: each has its turn. */
-import { showToast, toastShownAt } from './kit'
+import { showToast, toastShownAt } from './uiKit'
 
 /** ms that a notice stays. */
 const duration = 2000

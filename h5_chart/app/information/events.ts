@@ -1,6 +1,7 @@
 /** The events behind a marker on the chart: what is asked for, and what each kind says in its row. */
+
+import { amountInOrder, dateText } from '../format/bidiText'
 import { deviceOffset } from '../format/dates'
-import { amountInOrder, dateText } from '../format/inOrder'
 import { formatBigNumber, formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
 

@@ -15,10 +15,10 @@ import type {
   SyncRecord,
   UserInfo,
 } from '../records'
-import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replay/records'
 import type { PeriodRange } from '../replay/times'
-import { idIn, listIn, needed, pageIn } from './answers'
+import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replayRecords'
 import { ClientKind, createClient } from './client'
+import { idIn, listIn, needed, pageIn } from './responses'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
 

@@ -1,9 +1,9 @@
 /** The calls of the trading and replay-review service, but for new orders: see `newOrder.ts`. */
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
-import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replay/records'
-import { anythingIn, listOrNull, needed, pageIn, rowsOrNull } from './answers'
+import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replayRecords'
 import { ClientKind, createClient } from './client'
+import { anythingIn, listOrNull, needed, pageIn, rowsOrNull } from './responses'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
 

@@ -5,7 +5,7 @@
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { chanceFrom } from '../../../standin/market/chance'
+import { chanceFrom } from '../../../standin/market/random'
 
 // Node.js has a navigator of its own, which takes no other value.
 vi.hoisted(() =>
@@ -160,8 +160,8 @@ class Page {
   private standsUntil = 0
   /** What this page has read or heard of the local storage. */
   readonly storage: Map<string, string>
-  private sending?: typeof import('./sending')
-  private toldOrders?: typeof import('../stores/toldOrders')
+  private sending?: typeof import('./sendOrder')
+  private toldOrders?: typeof import('../stores/reportedOrders')
   private main = { uid: 0, acctId: 0 }
 
   constructor(private readonly scene: Scene) {
@@ -281,7 +281,7 @@ class Page {
     vi.doMock('../stores/main', () => ({ useMainStore: () => this.main }))
     vi.doMock('../stores/replay', () => ({ useReplayStore: () => ({ isReplay: false }) }))
     vi.doMock('../stores/order', () => ({ useOrderStore: () => ({ createdOrder: this.createOrder }) }))
-    vi.doMock('../widgets/costlyTap', () => ({ noteNewTrade() {}, noteRefusal() {}, readingTime: 500 }))
+    vi.doMock('../widgets/orderTap', () => ({ noteNewTrade() {}, noteRefusal() {}, readingTime: 500 }))
     await running.run(this, () => this.load())
     return this
   }
@@ -289,8 +289,8 @@ class Page {
     const { createOrder } = await import('../stores/newOrder')
     this.createOrder = () =>
       createOrder({ symbolId: '5625', accountId: this.main.acctId, orderType: 0 }, { lots: 1, priceTime: Date.now() })
-    this.toldOrders = await import('../stores/toldOrders')
-    this.sending = await import('./sending')
+    this.toldOrders = await import('../stores/reportedOrders')
+    this.sending = await import('./sendOrder')
   }
   private createOrder = (): Promise<unknown> => never
 

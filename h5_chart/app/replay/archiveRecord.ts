@@ -1,9 +1,9 @@
 /** What an archive holds, and how it fits the chart that takes it up. Pure. */
 import { type DrawObj, isIndexType } from '../../webchart/engine'
 import type { Stock } from '../records'
+import type { ReplayArchive } from '../replayRecords'
 import { defaultDrillAccount } from '../stores/replay'
-import { onPanel } from '../stores/savedCharts/beginning'
-import type { ReplayArchive } from './records'
+import { onPanel } from '../stores/savedCharts/provisionalCharts'
 
 const stockFields = [
   'symbolId',

@@ -1,5 +1,5 @@
 /**
- * The replay: it takes the symbol on show into the past, and brings the live chart back at the end. `entry.ts` makes the page's
+ * The replay: it takes the symbol on show into the past, and brings the live chart back at the end. `lazyController.ts` makes the page's
  * one controller when the first replay is opened; from then on it answers to the screens and their events.
  */
 import {
@@ -13,10 +13,10 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import type { KLineLoader } from '../chart/historyLoader'
-import { followPanel } from '../chart/showSaved'
+import { followPanel } from '../chart/showSavedChart'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
-import { showToast } from '../host/kit'
+import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
@@ -31,7 +31,7 @@ import { bringLiveChartBack, catchUp, type LiveChart, putLiveChartAside } from '
 import { changePeriod, reload } from './periodChange'
 import { createPlayer } from './player'
 import { listenForShareText } from './shareText'
-import { changeStart, startAnywhere, startChallenge, startInTheMiddle, startTheme } from './starts'
+import { changeStart, startAnywhere, startChallenge, startInTheMiddle, startTheme } from './startReplay'
 import { takeStock } from './symbol'
 
 /** With fewer bars there is nothing to replay; with so many, the replay begins in their middle. */

@@ -1,16 +1,16 @@
 /** Opens a finished replay from the history, to look at its trades on the chart. */
 import { changePanel, webchart_history_center } from '../../webchart/engine'
-import { showToast } from '../host/kit'
+import { showToast } from '../host/uiKit'
 import { htmlText, t } from '../locales/translator'
 import { ApiError } from '../net/client'
 import { tradeApi } from '../net/tradeApi'
+import type { FinishedReview, ReviewOrders } from '../replayRecords'
 import { currentPanel } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import type { ReplayAccountSetting } from '../trading/records'
 import type { Player } from './player'
-import type { FinishedReview, ReviewOrders } from './records'
 import { checkFlag } from './registration'
-import { askToReplace, showOrders } from './replacing'
+import { askToReplace, showOrders } from './replaceReplay'
 import { changeStock, loadTerms, loadTimeRanges } from './symbol'
 
 const accountAtTheEnd = (

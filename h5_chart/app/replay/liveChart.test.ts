@@ -23,7 +23,7 @@ import {
 } from '../../webchart/engine'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import type { useChartController } from '../chart/controller'
-import { followPanel } from '../chart/showSaved'
+import { followPanel } from '../chart/showSavedChart'
 import { eventBus } from '../eventBus'
 import { noAnswer } from '../net/client'
 import { tradeApi } from '../net/tradeApi'

@@ -20,7 +20,7 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import { Direction } from '../chart/historyLoader'
-import { createSavedPanel, followPanel } from '../chart/showSaved'
+import { createSavedPanel, followPanel } from '../chart/showSavedChart'
 import { eventBus } from '../eventBus'
 import type { SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'

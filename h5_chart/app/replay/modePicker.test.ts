@@ -4,12 +4,12 @@ import { createApp, h } from 'vue'
 import { eventBus } from '../eventBus'
 import { deviceOffset, formatDateTime } from '../format/dates'
 import { quotesApi } from '../net/quotesApi'
+import type { PickedTimes } from '../replayRecords'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode } from '../tables/replay'
 import modePicker from './modePicker.vue'
-import type { PickedTimes } from './records'
 
 const hour = 3_600_000
 const startTime = Date.UTC(2024, 0, 10, 12)

@@ -18,7 +18,7 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { createPlayer, type Player } from './player'
-import { changeStart, startAnywhere } from './starts'
+import { changeStart, startAnywhere } from './startReplay'
 import { barSoFar } from './times'
 
 const [minute, hour] = [60_000, 3_600_000]

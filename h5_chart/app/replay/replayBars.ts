@@ -7,8 +7,8 @@ import { Direction, type KLineLoader } from '../chart/historyLoader'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { BarQueue } from './barQueue'
-import type { HeldBar } from './heldBar'
 import { newestBar, setPrice } from './newestBar'
+import type { HeldBar } from './partialBar'
 import { progressAt } from './times'
 
 export function createReplayBars({ getStockData, barsSince }: KLineLoader, heldBar: HeldBar) {

@@ -4,9 +4,9 @@ import { createApp, h } from 'vue'
 import '../app.css'
 import { hScroll } from '../directives'
 import { tradeApi } from '../net/tradeApi'
+import type { ReviewEntry } from '../replayRecords'
 import { useReplayStore } from '../stores/replay'
 import { ReplayMode } from '../tables/replay'
-import type { ReviewEntry } from './records'
 import replayHistory from './replayHistory.vue'
 
 const day = 86_400_000

@@ -1,6 +1,6 @@
 /** The symbol of a replay, and what is known of it then: its terms of that time, and which bars the server has. */
 
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import type { Stock } from '../records'
 import { useReplayStore } from '../stores/replay'

@@ -1,6 +1,6 @@
 /** Opens the chart that its user has chosen from the list, with the symbol by which it is called there. */
-import { showInstead } from '../chart/showSaved'
-import { toldIn } from '../net/answers'
+import { showInstead } from '../chart/showSavedChart'
+import { toldIn } from '../net/responses'
 import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { symbolOf } from '../stores/savedCharts/changeTimes'

@@ -5,7 +5,7 @@
 import { computed, onBeforeUnmount, reactive, watch } from 'vue'
 import { shortStock } from '../../webchart/engine'
 import { leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { useChartStore } from '../stores/chart'
 import { drawnSymbols } from '../stores/savedCharts/chartSymbols'
 import { loadTerms, useVarietyStore } from '../stores/variety'

@@ -1,7 +1,7 @@
 /** Lays out the picture that a trader passes on: the brand, who took it and when, and the framed chart. */
 import { pageSettings } from '../../env'
 import { _draw_round_rect } from '../../webchart/engine'
-import { dateText } from '../format/inOrder'
+import { dateText } from '../format/bidiText'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { loadImage } from './remotePictures'

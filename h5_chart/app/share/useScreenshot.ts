@@ -1,7 +1,7 @@
 /** Saves a picture of the chart to the phone. */
 import { env } from '../../env'
 import { callNative } from '../host/bridge'
-import { closeToast, showToast } from '../host/kit'
+import { closeToast, showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
 import { chartPicture } from './chartPicture'
 import { sharePicture } from './sharePicture'

@@ -5,7 +5,7 @@
 import { chart_order_list, isHeld, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { noAnswer } from '../net/client'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { tradeApi } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'

@@ -8,7 +8,7 @@ import { useChartConfig } from './chartConfig'
 import { useChartPeriods } from './chartPeriods'
 import { useChartTemplates } from './chartTemplates'
 import { usePanelData } from './panelData'
-import { useChartOnShow } from './savedCharts/chartOnShow'
+import { useChartOnShow } from './savedCharts/currentChart'
 import { useUserCharts } from './savedCharts/userCharts'
 
 const pick = <Given extends object, Name extends keyof Given>(given: Given, ...names: Name[]) =>

@@ -1,7 +1,7 @@
 /** The periods that the chart offers, and the one that it is in. */
 import { computed, ref } from 'vue'
 import { t } from '../locales/translator'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { readStorage, writeStorage } from '../storage'
 import { defaultPeriods, namedPeriod, type Period, PeriodUnit, parsePeriodName, periodUnits } from '../tables/periods'

@@ -1,6 +1,6 @@
 /** The user's chart templates, and those of the service. */
 import { shallowRef } from 'vue'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartTemplate } from '../records'
 import { useMainStore } from './main'

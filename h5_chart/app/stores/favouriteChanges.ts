@@ -3,7 +3,7 @@
  * hasn't arrived at the server yet. Under the keys of the two lists lie those of whoever has the page. Those of other users are
  * put aside, and so are a guest's.
  */
-import type { StoredTexts } from '../../lastChanges'
+import type { StoredTexts } from '../../storageBackup'
 import { webChart_ToolType as T } from '../../webchart/engine'
 import { isPlainRecord, readStorage, writeStorage } from '../storage'
 

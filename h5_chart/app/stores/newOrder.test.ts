@@ -7,8 +7,8 @@ import {
   update_chart_order_list,
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { listOrNull, rowsOrNull } from '../net/answers'
 import { ApiError, requestCancel } from '../net/client'
+import { listOrNull, rowsOrNull } from '../net/responses'
 import { client, tradeApi } from '../net/tradeApi'
 import { useMainStore } from './main'
 import { createOrder, settle } from './newOrder'

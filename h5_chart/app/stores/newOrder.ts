@@ -15,8 +15,8 @@ import { isMarketOrder } from '../tables/orders'
 import { until } from '../until'
 import { findOrder, getOrderInfo, pastOrders } from './accountOrders'
 import { useMainStore } from './main'
-import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './ordersInDoubt'
-import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldOf } from './toldOrders'
+import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldOf } from './reportedOrders'
+import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './unconfirmedOrders'
 
 /** ms without an answer, after which the order is looked for. */
 const longestSilence = 15_000

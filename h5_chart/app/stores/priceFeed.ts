@@ -4,7 +4,7 @@
  */
 import { defineStore } from 'pinia'
 import { noAnswer } from '../net/client'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { tellsPrice } from '../net/TickSocket'
 import type { SnapshotRecord } from '../records'

@@ -4,10 +4,10 @@
  */
 import { defineStore } from 'pinia'
 import { webChart_setReplayMode } from '../../webchart/engine'
-import { showToast } from '../host/kit'
+import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
 import { isCancelled, leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'

@@ -5,7 +5,7 @@
  */
 import { ref } from 'vue'
 import { leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import {
   applyChange,

@@ -1,7 +1,7 @@
 /** The user's favourite symbols, which the host keeps. */
 import { callNative } from '../host/bridge'
 import { delDialog } from '../host/dialogs'
-import { showToast } from '../host/kit'
+import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
 import type { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'

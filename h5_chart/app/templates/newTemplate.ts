@@ -1,7 +1,7 @@
 /** How a new template is saved. The service puts it in the place of the one that has its name already. */
 import { confirmDialog } from '../host/dialogs'
 import { htmlText, t } from '../locales/translator'
-import { needed } from '../net/answers'
+import { needed } from '../net/responses'
 import { useMainStore } from '../stores/main'
 
 type Id = string | number

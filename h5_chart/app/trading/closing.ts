@@ -1,12 +1,12 @@
 /** Closes orders of the simulated account: one, a part of one, or many. Screens come here through the order store. */
 import { DecimalAdd, DecimalSub } from '../../webchart/engine'
 import { ReplayState } from '../tables/replay'
-import { OrderRefusal } from './checks'
-import type { Closing, ReplayDesk } from './desk'
 import { type Journal, replayTradeJournal } from './journal'
 import { findOrder, newOrder } from './opening'
+import { OrderRefusal } from './orderChecks'
 import { OrderStatus, type ReplayOrder } from './records'
 import { closedEntry, remainderEntry, tell } from './review'
+import type { Closing, ReplayDesk } from './tradingContext'
 import { closePriceOf, lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
 export interface CloseRequest {

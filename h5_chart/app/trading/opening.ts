@@ -1,5 +1,6 @@
 /** Opens and changes orders of the simulated account. Screens come here through the order store. */
 import type { Stock } from '../records'
+import { type Journal, replayTradeJournal } from './journal'
 import {
   checkDepositRates,
   checkOrderCount,
@@ -7,11 +8,10 @@ import {
   checkStopsLevel,
   checkTradeRight,
   OrderRefusal,
-} from './checks'
-import type { OrderBook, ReplayDesk } from './desk'
-import { type Journal, replayTradeJournal } from './journal'
+} from './orderChecks'
 import { isTrade, OrderStatus, type ReplayOrder } from './records'
 import { openedEntry, tell } from './review'
+import type { OrderBook, ReplayDesk } from './tradingContext'
 import { lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
 /** What may be changed on a held order. */

@@ -7,13 +7,13 @@
 import { shallowReactive, watch } from 'vue'
 import { eventBus } from '../eventBus'
 import { leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/questions'
+import { askUntilAnswered } from '../net/persistentRequest'
 import { currentSession } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
 import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../storage'
 import { untoldKey } from '../tables/replay'
-import type { ReplayDesk } from './desk'
 import type { ReplayOrder } from './records'
+import type { ReplayDesk } from './tradingContext'
 
 type Call = 'reviewAddorder' | 'reviewUpdateOrder' | 'reviewCloseOrder' | 'getReviewResult'
 interface Message {

@@ -6,8 +6,8 @@
 import { DecimalAdd } from '../../webchart/engine'
 import { accountFigures, usedMarginOf } from './account'
 import { book, closingAt, reportClosed } from './closing'
-import type { Closing, ReplayDesk } from './desk'
 import type { ReplayCurrentPrice, ReplayOrder } from './records'
+import type { Closing, ReplayDesk } from './tradingContext'
 import { isSell, profitOf, replayOrderProfit } from './valuation'
 
 type Price = keyof ReplayCurrentPrice

@@ -5,7 +5,7 @@
 import { onBeforeUnmount, type Ref, watch } from 'vue'
 import { eventBus } from '../eventBus'
 import { useMainStore } from '../stores/main'
-import { noteCovers } from './costlyTap'
+import { noteCovers } from './orderTap'
 
 export function closeOnBack(show: Ref<boolean>, outlivesChart = false): void {
   const main = useMainStore()

@@ -2,7 +2,7 @@
  * Who enters a number mostly wants another one: a field for figures selects what it holds, and a second tap sets the caret.
  * And a comma that is typed is a decimal one, and shows so at once. This holds for every such field of the page.
  */
-import { plainSigns } from '../format/typedFigures'
+import { plainSigns } from '../format/parseNumberInput'
 
 const holdsFigure = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.classList.contains('num')

@@ -22,10 +22,10 @@ import { isKLineEvent } from '../vocabulary/toolTypes'
 import { ChartFinger } from './chartFinger'
 import { stopCoasting } from './coasting'
 import { CrosshairDrag } from './crosshairDrag'
-import { beginGesture } from './firstFinger'
 import { type ChartTouch, type Gesture, idle } from './gesture'
 import { closeMiniWindow } from './miniWindow'
 import { Pinch } from './pinch'
+import { beginGesture } from './startGesture'
 
 /** ms that a finger rests before the crosshair shows. */
 const longPressTime = 500

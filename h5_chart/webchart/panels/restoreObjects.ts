@@ -3,12 +3,12 @@ import { noteChanged } from '../history/changeHook'
 import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
 import { guarded } from '../objects/guard'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
-import { bringToRest } from '../objects/passing'
 import {
   compatiblePeriodListWithSyncDrawing,
   getPeriodListByCreateDrawObj,
   visiblePeriod,
 } from '../objects/periodVisibility'
+import { bringToRest } from '../objects/transientState'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'

@@ -1,5 +1,5 @@
 /** What is stored of a panel, with its chart and in templates, and how that is read again. */
-import { asKept } from '../objects/passing'
+import { asKept } from '../objects/transientState'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { themeType, webchart_kLine_theme_options } from '../state/themes'

@@ -6,10 +6,10 @@ import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lo
 import type { _PanelParam, DrawObj } from '../state/records'
 import { page } from '../vocabulary/page'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
+import { putObjectFields } from './assignFields'
 import { removeObject, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel } from './layout'
 import { putScaleBack } from './priceScales'
-import { putObjectFields } from './putFields'
 import { restoreObject } from './restoreObjects'
 
 const { methods } = webchart_history_center

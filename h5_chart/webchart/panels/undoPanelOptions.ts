@@ -2,7 +2,7 @@
 import { getXValueByIdx, webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { bothWays, type Difference, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import type { _PanelParam } from '../state/records'
-import { putPanelFields } from './putFields'
+import { putPanelFields } from './assignFields'
 import { showSavedTheme } from './theme'
 import { deleteObjects, putAllBack } from './undoObjects'
 

@@ -17,7 +17,7 @@ interface Services {
   keepLayout: (mainPanel: _PanelParam) => () => void
   /** Hides the explanation of a candlestick pattern (`index/`). */
   hideIntroduce: () => void
-  /** Brings the indicators and drawing tools of a page that starts without them; gone once they have come (`lateKinds.ts`). */
+  /** Brings the indicators and drawing tools of a page that starts without them; gone once they have come (`loadLazyModules.ts`). */
   lateKinds?: () => Promise<unknown>
 }
 

@@ -1,5 +1,5 @@
 /** Small charts for the engine's tests: bars with a plain course, and panels that need no page. */
-import { chanceFrom } from '../../../standin/market/chance'
+import { chanceFrom } from '../../../standin/market/random'
 import { webChart_initPanelParamConfig } from '../panels/panelParam'
 import { _drawObjArray, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import type { _PanelParam, KLinePoint } from '../state/records'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { chanceFrom } from '../../../standin/market/chance'
+import { chanceFrom } from '../../../standin/market/random'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { convertDisplayXy2PanelIdxPrice, createNewDrawingObj } from '../objects/drawObj'

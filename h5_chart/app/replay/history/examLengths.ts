@@ -1,6 +1,6 @@
 /** How long exams are, in months: the ranking has a list for each length, and the history names it. */
 import { t } from '../../locales/translator'
-import type { ExamDuration } from '../records'
+import type { ExamDuration } from '../../replayRecords'
 
 export const examLengths = [1, 2, 3, 6, 12, 36, 60]
 

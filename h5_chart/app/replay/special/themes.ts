@@ -1,7 +1,7 @@
 /** What the service offers to train on: events that moved the markets, and chart patterns. The two tabs beside this show them. */
 import { eventBus } from '../../eventBus'
+import type { EventCategory, ReplayTimes } from '../../replayRecords'
 import type { Period } from '../../tables/periods'
-import type { EventCategory, ReplayTimes } from '../records'
 
 /** The category of the events that the user has marked. */
 export const favourites = 1

@@ -3,18 +3,18 @@
  * on bad lines. In the end they must all have the same, and the server too.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { chanceFrom } from '../../../../standin/market/chance'
+import { chanceFrom } from '../../../../standin/market/random'
 import type { PushedChart, SyncRecord } from '../../records'
-import { chartWithLinesOf, withBegun, withChanged } from './beginning'
 import { changedChart, laterThan, nextVersion, objectsOf, sharing, symbol } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
-import { useExchange } from './exchange'
 import { mergeCharts } from './mergeCharts'
-import { type ServedList, servedIn } from './servedCharts'
+import { chartWithLinesOf, withBegun, withChanged } from './provisionalCharts'
+import { useExchange } from './syncCharts'
+import { type ServedList, servedIn } from './syncStates'
 
 vi.mock('../../../webchart/engine', async () => ({
   ...(await import('../../../webchart/panels/panelParam')),
-  ...(await import('../../../webchart/objects/passing')),
+  ...(await import('../../../webchart/objects/transientState')),
   ...(await import('../../../webchart/vocabulary/toolTypes')),
 }))
 // Only the line fails here.

@@ -101,7 +101,7 @@ export function mergeCharts(here: SyncRecord, there: SyncRecord): SyncRecord {
   const shareId = shared.share ? linkOf(shared) || linkOf(newer) || linkOf(older) : ''
 
   const times = [...last.keys()].map((thing) => [thing, lastTime(newer, older, thing)] as const)
-  // Two versions of one ms look alike to `servedCharts.ts`: a third one takes their place.
+  // Two versions of one ms look alike to `syncStates.ts`: a third one takes their place.
   const isLater = newer.updateTime > older.updateTime || versionId(newer) === versionId(older)
   const named = withoutOldest(times, objectsOf({ drawList }))
   const isNewers = ([thing, time]: (typeof named)[0]) =>

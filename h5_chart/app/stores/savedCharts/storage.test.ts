@@ -1,8 +1,8 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
 import { removeStorage } from '../../storage'
-import { servedOf } from './servedCharts'
 import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { servedOf } from './syncStates'
 
 /** Whoever empties the local storage has nothing in the database either. */
 async function forgetCharts(): Promise<void> {

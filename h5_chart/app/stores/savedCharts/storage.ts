@@ -4,13 +4,13 @@
  * goes away. It also keeps what the database doesn't have yet, whoever owns it. Whatever is in both is merged.
  */
 import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
-import { chartListKey } from '../../../lastChanges'
+import { chartListKey } from '../../../storageBackup'
 import type { SyncRecord } from '../../records'
 import { isPlainRecord, readText, storedText, writePart, writeStorage } from '../../storage'
 import { versionId } from './changeTimes'
 import { symbolOfLines } from './chartSymbols'
 import { mergeCharts } from './mergeCharts'
-import { deletedHere, servedOf } from './servedCharts'
+import { deletedHere, servedOf } from './syncStates'
 
 /** Letters of charts in the local storage that the database has, too: a long text holds up the page. */
 const room = 1_000_000

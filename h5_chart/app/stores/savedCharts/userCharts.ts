@@ -1,11 +1,11 @@
 /**
  * The saved charts of whoever has the page. They come from this device (`storage.ts`), the server and the user's other devices
- * (`exchange.ts`), and the one on show gets among them when its user changes it (`chartOnShow.ts`).
+ * (`syncCharts.ts`), and the one on show gets among them when its user changes it (`currentChart.ts`).
  */
 import { type Ref, ref, shallowRef } from 'vue'
 import { isFirstStart } from '../../../chartRows'
 import { eventBus } from '../../eventBus'
-import { showToast } from '../../host/kit'
+import { showToast } from '../../host/uiKit'
 import { t } from '../../locales/translator'
 import { QuoteSocket } from '../../net/QuoteSocket'
 import { quotesApi } from '../../net/quotesApi'
@@ -14,9 +14,9 @@ import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { nextVersion } from './changeTimes'
 import { ownChartFor } from './chartSymbols'
-import { useExchange } from './exchange'
-import { servedOf } from './servedCharts'
 import { loadNearCharts, mergeLists, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { useExchange } from './syncCharts'
+import { servedOf } from './syncStates'
 
 const maxSavedCharts = 100
 /** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */

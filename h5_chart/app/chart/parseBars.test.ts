@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { columnsToBars } from './parseBars'
+
+test('a host that writes prices as texts gives the same bars, without those that have no price', () => {
+  const numbers = {
+    t: [7200, 3600, 0],
+    te: [10800, 7200, 3600],
+    o: [999, 1000, 0],
+    h: [1001, 1002, 0],
+    l: [998, 997, 0],
+    c: [1000, 999, 0],
+  }
+  const texts = JSON.parse(JSON.stringify(numbers, (_, value) => (typeof value === 'number' ? String(value) : value)))
+  expect(columnsToBars(texts)).toEqual(columnsToBars(numbers))
+  expect(columnsToBars(numbers)).toMatchObject([
+    { o: 999, l: 998 },
+    { o: 1000, l: 997 },
+  ])
+})
