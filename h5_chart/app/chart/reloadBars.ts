@@ -110,10 +110,11 @@ export function useBarsAnew(getStockData: GetStockData) {
   /** What is on the chart comes anew. */
   const clearDataLoadNew = (firstLoad = false): Load => goTo(lookedAt(panelData), firstLoad)
 
-  /** What is drawn meanwhile on the bars that came with the symbol stays under way when the first page takes their place. */
+  /** Loads the first page. The selected tool and a drawing in progress stay, unless the panel has bars of another symbol or period. */
   function loadFirst(panel: _PanelParam): void {
     const { spot, hasSeed } = panelData
-    unlessFailed(goTo(spot, !hasSeed, hasSeed ? () => delete panelPointsMap[panel.name] : clearBars))
+    const hasOtherBars = !hasSeed && panelPointsMap[panel.name]?.length > 0
+    unlessFailed(goTo(spot, !hasSeed, hasOtherBars ? clearBars : () => delete panelPointsMap[panel.name]))
   }
 
   /** What is on the screen stays until the new page is there; when none comes, the trader is told, and it is tried again. */
