@@ -221,6 +221,23 @@ test('another account has fees, limits and rights of its own, though it may not 
   }
 })
 
+test('a live chart keeps its bars when another account gets an empty response for the terms, and then a refusal', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+  const request = vi
+    .spyOn(tradeApi, 'getTradeSymbol')
+    .mockResolvedValueOnce(undefined)
+    .mockRejectedValueOnce(new ApiError('1', '', ''))
+    .mockResolvedValue({ symbolId: '7', tradeRight: 3 })
+  variety.changeAccount(true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(panelPointsMap.main?.length).toBe(10)
+  expect(request).toHaveBeenCalledTimes(3)
+  expect(variety.stock.tradeRight).toBe(3)
+  vi.useRealTimers()
+})
+
 test('a chart that has another symbol, whose terms fail, has no hours of the one before', () => {
   const hours = () => panel.trading_session.ori_array.flat().length
   variety.setTradingSession({ tradeSessions: JSON.stringify({ monday: { trade: [{ open: 900, close: 1700 }] } }) })

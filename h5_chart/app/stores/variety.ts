@@ -329,7 +329,11 @@ export const useVarietyStore = defineStore('variety', {
     /** With its terms a chart gets its symbol, and then the bars that it lacks. True when there is nothing more to ask. */
     hearTerms(answer: Stock | undefined): boolean {
       const { panelData } = useChartStore()
-      if (!answer && (panelData.terms === Terms.known || panelData.terms === Terms.none)) return false
+      if (!answer && (panelData.terms === Terms.known || panelData.terms === Terms.none)) {
+        // A later refusal must not remove the bars: the chart already goes on without the terms of this account.
+        panelData.terms = Terms.none
+        return false
+      }
       try {
         this.takeTerms(answer)
       } catch (error) {
