@@ -29,6 +29,15 @@ import { createSavedPanel, followPanel, showForSymbol } from './showSavedChart'
 /** The page's own layout has settled by then. */
 const secondLayoutDelay = 300
 
+/** As seconds this is the year 5138, as ms 1973: a larger time of a price is in ms. */
+const maxSeconds = 1e11
+
+/** Returns the time of the last price in ms. Apps, symbol lists and saved charts may give seconds; ticks and snapshots bring ms. */
+function priceTime({ time, createTime }: Stock): number {
+  const given = Number(time || createTime || Date.now())
+  return given > maxSeconds ? given : given * 1000
+}
+
 export function useOpening() {
   const variety = useVarietyStore()
   const chart = useChartStore()
@@ -71,7 +80,7 @@ export function useOpening() {
     }
     const close = Number(stock.close)
     if (!close) return
-    const time = Number(stock.time || stock.createTime || Date.now() / 1000) * 1000
+    const time = priceTime(stock)
     const bar: KLinePoint = {
       t: time,
       te: time,

@@ -36,3 +36,19 @@ test.each([
   expect(panelPointsMap[currentPanel()!.name].length).toBeGreaterThan(1)
   expect(engine._curDrawingToolType).toBe(T.HORIZONTAL_LINE)
 })
+
+test.each([
+  ['the app gives', () => open({ close: '7', time: now / 1000 })],
+  [
+    'a tick has brought before a sign-out',
+    () => {
+      open({ close: '7', time: now / 1000 - 60 })
+      useVarietyStore().updateStock({ symbolId: '5701', close: '8', time: now }, { isTick: true })
+      useChartStore().resetPanelData()
+      controller.createPanelParam('M5')
+    },
+  ],
+])('a chart begins with a bar at the time of the price that %s', (_, openChart) => {
+  openChart()
+  expect(panelPointsMap[currentPanel()!.name]).toMatchObject([{ t: now, te: now }])
+})
