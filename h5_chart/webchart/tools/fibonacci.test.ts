@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
+import { drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import type { _PanelParam, Point } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
+import { getDrawObjTotalPointNum } from '../vocabulary/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
 import { retracementLines } from './fibonacci_callback'
@@ -153,4 +155,35 @@ test('Fibonacci arcs are taken by their lines on their own side, and erased by a
     [false, true],
     [false, false],
   ])
+})
+
+test.each([
+  ['retracement', T.FIBONACCI_RETRACEMENT_LEVELS],
+  ['extension', T.FIBONACCI_EXTENSION],
+  ['channel', T.FIBONACCI_CHANNELS],
+  ['time extension', T.FIBONACCI_TREND_TIME],
+  ['circle', T.FIBONACCI_CIRCLES],
+  ['wedge', T.FIBONACCI_WEDGE],
+  ['pitchfan', T.PITCHFAN],
+])('the eraser hits a Fibonacci %s wherever it is filled, and nowhere else between its lines', (_name, type) => {
+  const ends = [[60, 95], [30, 105], [15, 90]] as const // biome-ignore format: one line
+  const drawing = addPaintedDrawing(panel, type, ends.slice(0, getDrawObjTotalPointNum(type)))
+  const tool = drawToolModules.find(type)!
+  const { width, height } = panel
+  const ctx = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+  tool.draw(ctx, drawing, panel)
+  const { data } = ctx.getImageData(0, 0, width, height)
+  let [filled, wrong] = [0, 0]
+  for (let x = 0; x < width - panel.y_axis.width; x += 5) {
+    for (let y = 0; y < height - panel.x_axis.height; y += 5) {
+      // A finger hits lines and labels, also a little beside them.
+      if (isMouseInSomeObj(drawing, x, y, panel)) continue
+      const isFilled = data[4 * (y * width + x) + 3] > 0
+      if (isFilled) filled++
+      if (isFilled !== tool.isEraserIn?.(x, y, drawing, panel)) wrong++
+    }
+  }
+  expect(filled).toBeGreaterThan(10)
+  // Pixels on the border are filled only in part.
+  expect(wrong / filled).toBeLessThan(0.1)
 })

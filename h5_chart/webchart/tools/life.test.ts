@@ -238,6 +238,22 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   expect(failures).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['callout', webChart_ToolType.CALLOUT],
+  ['price note', webChart_ToolType.PRICE_NOTE],
+])('the box of a %s is dragged alone, and as far as the finger although the magnet is on', (_, type) => {
+  openChart()
+  panel.magnet_type = magnetType.STRONG
+  const drawing = place(type)
+  const [tip, box] = drawing.points.map(({ x, y }) => ({ x, y }))
+  const grip = findPlace((x, y) => isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === 1)
+  drag(grip, 3 * panel.wItem, 15)
+  const movedBox = { x: expect.closeTo(box.x + 3 * panel.wItem, 1), y: expect.closeTo(box.y + 15, 1) }
+  expect(drawing.points).toMatchObject([tip, movedBox])
+  drag(tip, -2 * panel.wItem, 0)
+  expect(drawing.points).toMatchObject([{ x: expect.closeTo(tip.x - 2 * panel.wItem, 1) }, movedBox])
+})
+
 test('the end of an angle line, which stands at its time no more after a zoom, goes with the finger from where it is', () => {
   openChart()
   const line = place(webChart_ToolType.TREND_ANGLE)

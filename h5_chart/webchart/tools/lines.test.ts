@@ -10,6 +10,7 @@ import { engine } from '../state/engine'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
+import { infoPosition } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -174,6 +175,26 @@ test.each<[string, [number, number][]]>([
   expect(box.x + box.width).toBeLessThanOrEqual(panel.width - panel.y_axis.width)
   expect(box.y).toBeGreaterThanOrEqual(0)
   expect(box.y + box.height).toBeLessThanOrEqual(panel.height - panel.x_axis.height)
+})
+
+test.each([
+  ['below', 'rising', [98, 102]],
+  ['above', 'falling', [102, 98]],
+])('the info box stands %s its anchor on a %s line, whichever end was drawn first', (side, _line, prices) => {
+  const ends: [number, number][] = [[50, prices[0]], [30, prices[1]]] // biome-ignore format: one line
+  const anchors = [[infoPosition.LEFT, 0], [infoPosition.CENTER, 0.5], [infoPosition.RIGHT, 1]] // biome-ignore format: one line
+  // Without these texts the box has room beside each anchor.
+  const options = { showTimeRange: false, showDistance: false }
+  for (const places of [ends, [...ends].reverse()]) {
+    for (const [position, ratio] of anchors) {
+      const { points, assistEraser } = add(T.INFO_LINE, places, { ...options, position })
+      const [start, end] = points
+      const [box] = assistEraser as HitRect[]
+      const anchor = { x: start.x + ratio * (end.x - start.x), y: start.y + ratio * (end.y - start.y) }
+      expect(box.x - anchor.x).toBeCloseTo(12)
+      expect(side === 'below' ? box.y - anchor.y : anchor.y - box.y - box.height).toBeCloseTo(10)
+    }
+  }
 })
 
 test('directions, time spans and volumes in words', () => {

@@ -32,6 +32,27 @@ test.each([
   expect(write.mock.calls.map(([text]) => text)).toEqual(lines.map((line) => expect.stringMatching(line)))
 })
 
+test.each([
+  ['date range', T.DATE_RANGE],
+  ['price range', T.PRICE_RANGE],
+  ['date and price range', T.DATE_PRICE_RANGE],
+  ['measure', T.MEASURE],
+])('the label of a %s stands beyond the second point, seen from the first', (_name, type) => {
+  const { panel, drawing } = makeRange(type)
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const write = vi.spyOn(ctx, 'fillText')
+  const [upper, lower] = drawing.points
+  for (const [points, side] of [
+    [[upper, lower], 1],
+    [[lower, upper], -1],
+  ] as const) {
+    write.mockClear()
+    drawToolModules.find(type)?.draw(ctx, { ...drawing, points: [...points] }, panel)
+    const sides = write.mock.calls.map(([, , y]) => Math.sign(y - points[1].y))
+    expect(new Set(sides)).toEqual(new Set([side]))
+  }
+})
+
 test('a range is taken by its lines, and erased by what lies between its points', () => {
   const { panel, drawing } = makeRange(T.DATE_RANGE)
   Object.assign(drawing, { extendTop: true })
