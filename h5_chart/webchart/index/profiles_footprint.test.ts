@@ -10,7 +10,8 @@ import type { FootprintRequest } from '../state/volumeProfiles'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { indexNewDataType, webChart_KLineType as Kind, pointState, webChart_msgType } from '../vocabulary/enumerations'
-import { defaultFootprint, type FootprintOptions } from '../vocabulary/footprintOptions'
+import { defaultFootprint, type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
+import { page } from '../vocabulary/page'
 import { webchart_kLine_volumnFoot as display } from './profiles_footprint'
 import { calculateATR } from './shock_atr'
 import '../kline/candlesticks'
@@ -37,6 +38,7 @@ afterEach(() => {
   webChart_registerMsgHandler('test')
   clearCharts()
   vi.useRealTimers()
+  delete page.t
 })
 
 const points = () => footprintData(panel)?.points ?? []
@@ -145,4 +147,24 @@ test('a chart that was emptied and left keeps no footprint', () => {
   delete panelPointsMap.main
   vi.advanceTimersByTime(62_000)
   expect(footprintData(panel)).toBeUndefined()
+})
+
+const longBoard = ['Delta', 'total', 'totalBuyIn', 'totalSellOut']
+test.each([
+  ['wide bars with one column', 'long', footprintLayout.DELTA, 200, longBoard],
+  ['narrow bars with one column', 'short', footprintLayout.DELTA, 60, longBoard.slice(0, 2)],
+  ['bars with two columns', 'short', footprintLayout.SELL_AND_BUY, 200, longBoard.slice(0, 2)],
+])('%s have only a %s board', (_bars, _board, type, wItemRect, labels) => {
+  page.t = (key) => key.replace('chart.', '')
+  webChart_CalcAllIndexData('main', true)
+  // Only the newest bar gets a footprint.
+  for (const bar of points().slice(1)) bar.state = pointState.error
+  answer()
+  display.setGetOption(panel, { type }, false)
+  Object.assign(panel, { wItem: 1.5 * wItemRect, wItemRect })
+  const write = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText')
+  webChart_RedrawPanel(panel)
+  const texts = write.mock.calls.map(([text]) => text.trim())
+  write.mockRestore()
+  expect(texts.filter((text) => longBoard.includes(text))).toEqual(labels)
 })

@@ -239,3 +239,21 @@ test('the letters of the busiest row can be read on a light and on a dark ground
   written.mockRestore()
   expect([...colours]).toEqual(['#ffffff', '#000000'])
 })
+
+test.each([
+  ['two blocks in one row', ['VAL', 'VAH'], [0, 1, 1]],
+  ['a single block', ['VAL'], [0, 0, 1]],
+])('a value area of %s has the marks %j', async (_area, marks, cells) => {
+  ask.mockImplementation(async (_, { timeRange }) => {
+    const { c } = panelPointsMap.A[0]
+    const rows = { tpoMatrix: [cells], priceRange: [c - 1, c], high: c, low: c - 1 }
+    return [success(Array(timeRange.length).fill(rows)), failure]
+  })
+  add()
+  await vi.advanceTimersByTimeAsync(5000)
+  const write = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText')
+  webChart_refresh_now(panel)
+  const words = new Set(write.mock.calls.map(([text]) => text))
+  write.mockRestore()
+  expect(['VAL', 'VAH'].filter((word) => words.has(word))).toEqual(marks)
+})
