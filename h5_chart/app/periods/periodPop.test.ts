@@ -12,6 +12,8 @@ test.each([
   ['guest', ''],
   ['user', '7'],
 ])('a period that a %s holds is a favourite at the next start, until he holds it again', async (_who, uid) => {
+  // A test file that ran before in the same browser may have left a list of periods.
+  localStorage.clear()
   const onServer = defaultPeriods.map((period, id) => ({ ...period, id, selected: false }))
   vi.spyOn(quotesApi, 'getPeriodList').mockImplementation(async () => structuredClone(onServer))
   vi.spyOn(quotesApi, 'putUserPeriodSelected').mockImplementation(async ({ periodId, selected }) => {
