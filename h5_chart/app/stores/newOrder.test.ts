@@ -255,6 +255,29 @@ test.each([
   }
 })
 
+test('an order that was opened and closed is found, though the user switches the account back and forth during each check', async () => {
+  const main = useMainStore()
+  const closed = order({ orderStatus: 9 })
+  askOpen.mockImplementation(async () => {
+    main.acctId = 71
+    update_chart_order_list([order({ symbolId: '5602' })])
+    setTimeout(() => {
+      delete_all_order_list()
+      main.acctId = 70
+    }, 100)
+    return null
+  })
+  // The service returns nothing for an account that isn't the session's.
+  askPast.mockImplementation(async () => {
+    const orders = main.acctId === 70 ? [closed] : []
+    await new Promise((done) => setTimeout(done, 200))
+    return orders
+  })
+  const fate = place()
+  await wait(400)
+  expect(fate.is).toBe(closed.orderId)
+})
+
 test('no other order goes out meanwhile, and who was offline at the tap hears at once', async () => {
   hold()
   const first = place()

@@ -140,6 +140,7 @@ export async function settle(
   }
 
   async function search(): Promise<OrderRecord> {
+    /** Whether the next look decides. It loads both lists again: an order may have been opened and closed since the cached one. */
     let isLast = false
     let refusals = 0
     let nulls = 0
@@ -156,8 +157,7 @@ export async function settle(
     await until(isOnShow)
     while (!isKnown) {
       await hearTold()
-      const isAllNew = !past
-      const look = await findOrder(account, isThis, loadPast).catch((error) => {
+      const look = await findOrder(account, isThis, isLast ? pastOrders : loadPast).catch((error) => {
         // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
         // browser send this question twice, too, but not the next one.
         if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
@@ -166,19 +166,12 @@ export async function settle(
       if (look) refusals = 0
       if (look?.found) return look.found
       if (look && (look.isWhole || ++nulls >= nullsForNone)) {
-        if (isLast) {
-          if (isAllNew) throw loss ?? noAnswer()
-          // An order may have been opened and closed since.
-          past = null
-          continue
-        }
+        if (isLast) throw loss ?? noAnswer()
         // Without a network, nothing has left the phone. What is turned away can only stand if the browser has sent it twice.
         if (loss && (wasOffline || loss.status === overloaded)) giveUp()
+        // One more look decides, when the service has had the time for what came with this one.
+        isLast = isGone
       }
-      // One more look decides, when the service has had the time for what came with this one.
-      isLast ||= isGone && Boolean(look)
-      // With a new list of the past ones, where this look tells that it can.
-      if (isLast && (look?.isWhole || nulls + 1 >= nullsForNone)) past = null
       await pause(lookInterval)
       await until(isOnShow)
     }
