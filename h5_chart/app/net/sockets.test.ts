@@ -5,6 +5,7 @@ import { watchMissedTicks } from '../chart/missedTicks'
 import { eventBus } from '../eventBus'
 import type { SnapshotRecord } from '../records'
 import { useChartStore } from '../stores/chart'
+import { usePriceFeed } from '../stores/priceFeed'
 import { PushSocket } from './PushSocket'
 import { QuoteSocket } from './QuoteSocket'
 import { quotesApi } from './quotesApi'
@@ -57,6 +58,7 @@ function watchLooks() {
 }
 
 beforeEach(() => {
+  setActivePinia(createPinia())
   FakeSocket.opened = []
   vi.useFakeTimers()
   vi.stubGlobal('WebSocket', FakeSocket)
@@ -298,4 +300,39 @@ test('bars are loaded as seldom while prices flap, but from the first on that ma
   expect(await loadsWith(5)).toEqual([[5]])
   newest().end(4444)
   delete panelPointsMap.main
+})
+
+test('the price from before a new tick connection counts as old after half a second, unless a newer one arrives', () => {
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+  const feed = usePriceFeed()
+  new TickSocket('ws://x/tick')
+  newest().accept()
+  /** Whether the price is old 600 ms after a reconnect. The new connection breaks before it sends a frame. */
+  function isOldAfterReconnect(receive = () => {}): boolean {
+    feed.trustPrice()
+    newest().end()
+    vi.advanceTimersByTime(1000)
+    newest().accept()
+    vi.advanceTimersByTime(300)
+    receive()
+    newest().end()
+    vi.advanceTimersByTime(300)
+    return feed.hasOldPrice
+  }
+  expect([isOldAfterReconnect(), isOldAfterReconnect(feed.trustPrice)]).toEqual([true, false])
+  newest().end(4444)
+})
+
+test('while the price is polled, each new tick connection has it requested at once', async () => {
+  const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
+  const snapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])
+  const feed = usePriceFeed()
+  feed.isCutOff = true
+  feed.askForPrice(() => '7', feed.trustPrice)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(snapshots).toHaveBeenCalledTimes(1)
+  eventBus.emit('tick_socket_connected')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([snapshots.mock.calls.length, feed.hasOldPrice]).toEqual([2, false])
+  feed.isCutOff = false
 })

@@ -3,6 +3,7 @@
  * store tells of its ticks, and takes the answers.
  */
 import { defineStore } from 'pinia'
+import { eventBus } from '../eventBus'
 import { noAnswer } from '../net/client'
 import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
@@ -14,6 +15,8 @@ import { useReplayStore } from './replay'
 const askInterval = 3000
 /** ms in which a question for the price is answered. */
 const patience = 4000
+/** ms after which the price from before a new tick connection counts as old, unless a newer one has arrived. */
+const reconnectPatience = 500
 let doubt: ReturnType<typeof setTimeout> | undefined
 
 function endDoubt(): void {
@@ -24,6 +27,8 @@ function endDoubt(): void {
 /** Until a tick or another symbol comes, or the page is hidden, every snapshot counts that isn't older than what is known. */
 let snapshots = new AbortController()
 let newestQuestion = {}
+/** Ends the pause between two polls. */
+let pollNow = () => {}
 // A phone that sleeps keeps an answer back: who looks again has the price asked for anew.
 document.addEventListener('visibilitychange', () => snapshots.abort())
 
@@ -86,9 +91,19 @@ export const usePriceFeed = defineStore('priceFeed', {
       } catch {
         // Without an answer the price grows old.
       }
-      await new Promise((done) => setTimeout(done, askInterval))
+      await new Promise<void>((done) => {
+        pollNow = done
+        setTimeout(done, askInterval)
+      })
       // Who comes back to the page asks anew.
       if (this.isCutOff && isNewest() && !document.hidden) this.askForPrice(symbol, add)
     },
   },
+})
+
+// Ticks may be missing, and the connection may break before it sends any.
+eventBus.on('tick_socket_connected', () => {
+  const feed = usePriceFeed()
+  if (feed.isCutOff) pollNow()
+  else if (doubt === undefined) feed.doubtPrice(reconnectPatience)
 })
