@@ -1,9 +1,10 @@
 /** The user's templates for the style of a drawing, kept on the server for each tool, and the menu that offers them. */
-import { showToast } from 'vant/es/toast'
+
 import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
 import { type DrawObj, webChart_DrawToolOptions } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { messageOf } from '../format/errors'
+import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
 import { askUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'

@@ -1,5 +1,4 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { closeToast } from 'vant/es/toast'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import {
@@ -17,6 +16,7 @@ import {
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
+import { closeToast, toastShownAt } from '../host/uiKit'
 import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
 import { applyDrawObjectProperty, fadeDrawing } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
@@ -319,10 +319,12 @@ test.each([['{"lineColor'], ['null'], ['"red"']])(
   async (content) => {
     const drawing = addDrawing(T.SLASH)
     const before = contentOf(drawing)
+    const start = performance.now()
     choose({ id: 1, name: 'Mine', type: T.SLASH, content }, drawing)
     expect(contentOf(drawing)).toEqual(before)
     await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('Operation failed')
-    closeToast(true)
+    expect(toastShownAt, 'notices wait for the toast').toBeGreaterThanOrEqual(start)
+    await closeToast(true)
   },
 )
 

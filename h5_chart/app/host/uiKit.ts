@@ -1,6 +1,6 @@
 /**
  * The UI kit's toasts and dialogs for what the page starts with. Their code comes behind the first candles, so that the
- * word of a lost connection can still be shown. Screens that load late import the kit itself.
+ * word of a lost connection can still be shown.
  */
 import type { DialogOptions } from 'vant/es/dialog'
 import type { ToastOptions } from 'vant/es/toast'

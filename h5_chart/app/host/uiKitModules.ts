@@ -7,4 +7,5 @@ import 'vant/es/toast/style/index'
 setToastDefaultOptions({ wordBreak: 'break-word' })
 
 export { closeDialog, showConfirmDialog, showDialog } from 'vant/es/dialog'
+// biome-ignore lint/style/noRestrictedImports: `uiKit.ts` takes it from here.
 export { closeToast, showToast } from 'vant/es/toast'
