@@ -881,6 +881,22 @@ test('charts stay, and go up again, when the service has lost its data; none is 
   expect([...service.charts.values()].filter(({ share }) => share)).toEqual([])
 })
 
+test('the server gets a drawing back that is missing in its copy of the same version', async () => {
+  const { service, phone, tablet } = startTwo()
+  phone.open('A').draw({ name: 'a' }, { name: 'b' })
+  await pause()
+  const served = service.charts.get('A')!
+  service.charts.set('A', { ...served, drawList: served.drawList.slice(1) })
+  for (const page of [phone, tablet]) {
+    page.connection++
+    page.reconnect()
+  }
+  await pause()
+  for (const charts of [phone.charts, tablet.charts, [...service.charts.values()]]) {
+    expect(charts.map(({ drawList }) => drawList.map(({ name }) => name))).toEqual([['a', 'b']])
+  }
+})
+
 test('a new chart stays, though another device has asked for the list after the first word of it and before it was there', async () => {
   const service = new Service(chances(1))
   const [phone, tablet] = [new Page(service, 0), new Page(service, 0)]

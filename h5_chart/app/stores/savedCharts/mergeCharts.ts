@@ -21,9 +21,9 @@ import {
 
 const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
 
-/** Older pages may have made versions of the same time. */
+/** Compares the number of objects, too: older pages may have made versions of the same time, and one may have lost objects. */
 const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
-  versionId(a) === versionId(b) && linkOf(a) === linkOf(b) && a.drawList?.length === b.drawList?.length
+  versionId(a) === versionId(b) && a.drawList?.length === b.drawList?.length
 
 /** Above both. The older one moves it by some ms, for a third device may merge the newer one with yet another. */
 const mergedId = (newer: SyncRecord, older: SyncRecord) => versionId(newer) + 1 + ((versionId(older) * 0.618) % 10)
@@ -77,7 +77,7 @@ function mergeObjects(order: readonly string[], last: LastWrites, versions: read
 const settingOf = (field: string) => (viewFields.includes(field) ? symbol : thingOf(panelField(field)))
 
 export function mergeCharts(here: SyncRecord, there: SyncRecord): SyncRecord {
-  if (isSameVersion(here, there)) return here
+  if (isSameVersion(here, there) && linkOf(here) === linkOf(there)) return here
   const difference = versionId(there) - versionId(here) || objectsOf(there).size - objectsOf(here).size
   const [newer, older] = difference > 0 ? [there, here] : [here, there]
   const { changeTimes: _, ...panelInfo } = { ...older.panelInfo, ...newer.panelInfo }
@@ -102,7 +102,7 @@ export function mergeCharts(here: SyncRecord, there: SyncRecord): SyncRecord {
 
   const times = [...last.keys()].map((thing) => [thing, lastTime(newer, older, thing)] as const)
   // Two versions of one ms look alike to `syncStates.ts`: a third one takes their place.
-  const isLater = newer.updateTime > older.updateTime || versionId(newer) === versionId(older)
+  const isLater = newer.updateTime > older.updateTime || isSameVersion(newer, older)
   const named = withoutOldest(times, objectsOf({ drawList }))
   const isNewers = ([thing, time]: (typeof named)[0]) =>
     last.get(thing) === newer && compareTimes(time, timeOf(newer, thing)) === 0
