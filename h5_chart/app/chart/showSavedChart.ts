@@ -33,7 +33,7 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { objectsOf, panelField, symbolOf } from '../stores/savedCharts/changeTimes'
+import { objectsOf, panelField, readObjects, symbolOf } from '../stores/savedCharts/changeTimes'
 import { ownChartFor } from '../stores/savedCharts/chartSymbols'
 import { chartWithLinesOf } from '../stores/savedCharts/provisionalCharts'
 import { asRemembered, useVarietyStore } from '../stores/variety'
@@ -62,13 +62,13 @@ function fieldsOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
 
 /** Makes the panel of a saved chart, with all that was on it. */
 export function createSavedPanel(record: SyncRecord): _PanelParam {
-  const { name, drawList } = record
+  const { name } = record
   const chart = useChartStore()
   const { panelData, curUtc } = chart
   panelData.panelName = name
   const panel = webChart_CreatePanelParam(name, { ...fieldsOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
-  webChart_InitDraw(structuredClone(drawList), name, true)
+  webChart_InitDraw(structuredClone(readObjects(record)), name, true)
   return panel
 }
 

@@ -2,6 +2,7 @@
  * When each thing on a saved chart was last changed by its user: a drawing, an indicator, a setting. A deleted one leaves a tombstone
  * with its time. By these times `mergeCharts.ts` merges what two devices have made of the chart.
  */
+import type { DrawObj } from '../../../webchart/engine'
 import type { ChangeTime, StoredChangeTimes, SyncRecord } from '../../records'
 import { isPlainRecord } from '../../storage'
 
@@ -41,9 +42,18 @@ export function fieldsOf(thing: string): readonly string[] {
   return thing.startsWith(panelField('')) ? [thing.slice(panelField('').length)] : []
 }
 
-/** A damaged list may have holes, or be none; an older one may have an object twice. */
-export const objectsOf = ({ drawList }: Pick<SyncRecord, 'drawList'>) =>
-  new Map((Array.isArray(drawList) ? drawList : []).filter(Boolean).map((obj) => [obj.name, obj]))
+/**
+ * Reads the objects of a chart. A damaged list may have holes, or be none. Objects without a name are named after their place in the
+ * list, so that all devices give them the same name.
+ */
+export const readObjects = ({ drawList }: Pick<SyncRecord, 'drawList'>): DrawObj[] =>
+  (Array.isArray(drawList) ? drawList : [])
+    .filter(isPlainRecord)
+    .map((obj, i) => (typeof obj.name === 'string' ? obj : { ...obj, name: `${obj.belong} ${i}` }))
+
+/** Maps the names of a chart's objects to the objects. An older list may have an object twice. */
+export const objectsOf = (record: Pick<SyncRecord, 'drawList'>) =>
+  new Map(readObjects(record).map((obj) => [obj.name, obj]))
 
 function readTimes(stored: unknown): [string, ChangeTime][] {
   return Object.entries(isPlainRecord(stored) ? stored : {}).map(([name, time]) => {

@@ -203,3 +203,18 @@ test('a damaged chart takes nothing from the other one', () => {
   const damaged = { ...both, drawList: 5, updateTime: 400, panelInfo: { changeTimes: { changed: 'x' } } }
   expect(shown(mergeCharts(both, damaged as object as SyncRecord))).toEqual(shown(both))
 })
+
+test('a merge keeps drawings that have lost their names, each once', () => {
+  const damaged = older(100, { objects: { a: 'first', b: 'second' } })
+  for (const obj of damaged.drawList) Reflect.deleteProperty(obj, 'name')
+  const [here, there] = ['here', 'there'].map((name, i) => {
+    const { drawList } = older(200, { objects: { [name]: name } })
+    const drawn = { ...damaged, drawList: [...damaged.drawList, ...drawList], updateTime: 200 + i }
+    return changedChart(damaged, drawn, [name])
+  })
+  expect(
+    merged(here, there)
+      .drawList.map(({ value }) => value)
+      .sort(),
+  ).toEqual(['first', 'here', 'second', 'there'])
+})
