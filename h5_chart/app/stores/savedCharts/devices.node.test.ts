@@ -186,13 +186,16 @@ class Storage {
     },
   )
 
-  /** What a page has seen of a chart that was deleted: it may still be on show. */
-  lastSeen = (name: string) => ({ updateTime: this.known[name]?.updateTime ?? 0 })
+  /** Maps names of charts to their newest `updateTime` on this phone, also after a deletion: the chart may still be on show. */
+  readonly newestTimes = new Map<string, number>()
 
   read = () => copy(this.charts.filter((record) => !this.served.isDeleted(record.name, record)))
   write(charts: readonly SyncRecord[], from: Page): void {
     if (JSON.stringify(charts) === JSON.stringify(this.charts)) return
     this.charts = copy(charts)
+    for (const { name, updateTime } of charts) {
+      this.newestTimes.set(name, Math.max(updateTime, this.newestTimes.get(name) ?? 0))
+    }
     for (const page of this.pages) if (page !== from) this.word().then(() => page.readAnew())
   }
 }
@@ -283,14 +286,8 @@ class Page extends Device {
 
   save(name: string, look: Look, names: readonly string[]): void {
     const before = this.charts.find((record) => record.name === name)
-    const now = {
-      name,
-      ...look,
-      sync: true,
-      share: false,
-      source: 'APP',
-      updateTime: laterThan(before, this.storage.lastSeen(name)),
-    }
+    const updateTime = laterThan(before, { updateTime: this.storage.newestTimes.get(name) ?? 0 })
+    const now = { name, ...look, sync: true, share: false, source: 'APP', updateTime }
     this.keep(withChanged(this.charts, before, changedChart(before, now, names)))
     this.exchange.sendChanges()
   }
