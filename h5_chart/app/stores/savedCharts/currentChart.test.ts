@@ -9,7 +9,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
 import { useMainStore } from '../main'
-import { nextVersion } from './changeTimes'
+import { nextVersion, sharing } from './changeTimes'
 import { withBegun } from './provisionalCharts'
 import { readStoredCharts } from './storage'
 
@@ -213,6 +213,20 @@ test('a shared chart that is deleted and drawn on again isn’t shared any more,
   expect(shared()).toEqual([false, ''])
 })
 
+test('a deleted shared chart that is drawn on again stays private when another device changes the shared version', () => {
+  const chart = useChartStore()
+  changeWidth(3)
+  chart.saveNow()
+  const shared = nextVersion(chart.panelList[0], { share: true, shareId: 'address' }, [sharing])
+  chart.noteOpened(shared)
+  chart.panelList = []
+  changeWidth(4)
+  chart.saveNow()
+  vi.advanceTimersByTime(1000)
+  chart.takePushed({ ...nextVersion(shared, {}, ['panelInfo.period']), sync: true })
+  expect(chart.panelList.map(({ share }) => share)).toEqual([false])
+})
+
 test('sharing that fails is taken back everywhere, with its link: the server may have heard it', async () => {
   const chart = useChartStore()
   let userSyncLineList: SyncRecord[] = []
@@ -249,6 +263,17 @@ test('a chart is deleted as its user saw it, though it has gone along to another
   chart.panelList = [{ ...seen, name: 'other', drawList }]
   await chart.deleteChart(seen.name, seen)
   expect(chart.panelList).toEqual([])
+})
+
+test('deleting a chart keeps a drawing that arrives while its user is asked to confirm', async () => {
+  const chart = useChartStore()
+  changeWidth(3)
+  chart.saveNow()
+  const [seen] = chart.panelList
+  const arrived = { ...seen.drawList[0], name: 'arrived' }
+  chart.panelList = [nextVersion(seen, { drawList: [...seen.drawList, arrived] }, ['arrived'])]
+  await chart.deleteChart(seen.name, seen)
+  expect(chart.panelList.map(({ drawList }) => drawList.map(({ name }) => name))).toEqual([['arrived']])
 })
 
 test('what is drawn on a chart that has just gone along to another one follows it, and brings back no line that was deleted there since', () => {

@@ -973,6 +973,53 @@ test('a line stays that its user hadn’t seen where the chart was deleted, thou
   }
 })
 
+test('deleting a chart keeps a drawing of another device whose push was lost', async () => {
+  const { service, phone, tablet } = startTwo()
+  phone.open('A').draw({ name: 'a' })
+  await pause()
+  vi.spyOn(phone, 'hear').mockImplementationOnce(() => {})
+  tablet.open('').draw({ name: 'b' })
+  await pause()
+  phone.remove('A')
+  await pause()
+  for (const charts of [phone.charts, tablet.charts, [...service.charts.values()]]) {
+    expect(charts.flatMap(({ drawList }) => drawList.map(({ name }) => name))).toContain('b')
+  }
+})
+
+test('a shared chart is private when a drawing from a sleeping device brings it back after its deletion', async () => {
+  const { service, phone, tablet } = startTwo()
+  phone.open('B', symbols[1]).draw({ name: 'other', symbolId: symbols[1] })
+  phone.open('A').draw({ name: 'a' }).share(true)
+  await pause()
+  Object.assign(tablet, { isAsleep: true, connection: 0 })
+  tablet.open('').draw({ name: 'b' })
+  phone.remove('A')
+  await pause()
+  Object.assign(tablet, { isAsleep: false, connection: 2 })
+  tablet.reconnect()
+  await pause()
+  expect(service.charts.get('A')).toMatchObject({ share: false })
+})
+
+test('a page uploads the change of another page on the same phone that has ended before its upload', async () => {
+  const service = new Service(chances(1))
+  const storage = new Storage()
+  const [ending, page] = [new Page(service, 0, storage), new Page(service, 0, storage)]
+  for (const each of [ending, page]) Object.assign(each.start(), { isCalm: true })
+  page.open('B', symbols[1]).draw({ name: 'c' })
+  ending.open('A').draw({ name: 'a' })
+  await pause()
+  vi.spyOn(service, 'call').mockReturnValueOnce(new Promise(() => {}))
+  ending.draw({ name: 'b' })
+  await vi.advanceTimersByTimeAsync(1000)
+  ending.exchange.changeUser()
+  Object.assign(ending, { connection: 0, hasEnded: true })
+  page.draw({ name: 'd' })
+  await pause()
+  expect(service.charts.get('A')?.drawList.map(({ name }) => name)).toEqual(['a', 'b'])
+})
+
 test('a line stays that couldn’t go up before its chart was deleted elsewhere, though that was changed there later', async () => {
   const { service, phone, tablet } = startTwo()
   phone.open('B', symbols[1]).draw({ name: 'other', symbolId: symbols[1] })

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import type { SyncRecord } from '../../records'
+import { withBegun } from './provisionalCharts'
+
+vi.mock('../../../webchart/engine', async () => ({
+  ...(await import('../../../webchart/panels/panelParam')),
+  ...(await import('../../../webchart/objects/transientState')),
+  ...(await import('../../../webchart/vocabulary/toolTypes')),
+}))
+
+test.each([
+  ['among the bars', 'line', ['line']],
+  ['on an indicator below the bars', 'line on RSI', ['RSI', 'line on RSI']],
+])('a new drawing %s moves to the user’s own chart without the other indicators', (_, drawing, moved) => {
+  const drawList = [
+    { name: 'average', belong: 'begun', draw_where: 'begun', type: 200 },
+    { name: 'RSI', belong: 'begun', draw_where: 'RSI panel', type: 202 },
+    { name: 'MACD', belong: 'begun', draw_where: 'MACD panel', type: 201 },
+    { name: 'line', belong: 'begun', draw_where: '' },
+    { name: 'line on RSI', belong: 'RSI panel', draw_where: '' },
+  ]
+  const begun = { name: 'begun', panelInfo: {}, drawList, updateTime: 1 } as object as SyncRecord
+  const own = { ...begun, name: 'own', drawList: [] }
+  expect(withBegun(own, begun, [drawing]).drawList.map(({ name }) => name)).toEqual(moved)
+})
