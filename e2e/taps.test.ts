@@ -396,25 +396,50 @@ const hurried: readonly {
   { who: 'buys every second', taps: [buy, buy, buy], gap: 1000, orders: [buy, buy, buy] },
 ]
 
+/** ms from one tap on BUY or SELL after which the next one makes another order. */
+const readingTime = 500
+
 test('quick taps on one side make one order, and always that one', async () => {
   await open({ fullType: '1' })
   const { page } = chart
   const places = { [buy]: await thumbOn(button(buy)), [sell]: await thumbOn(button(sell)) }
   const orders = () =>
     page.evaluate(() => Object(window).chart_order_list.map(({ orderType }: { orderType: number }) => orderType))
+  await page.evaluate(() => {
+    const times: number[] = []
+    Object(window).tapTimes = times
+    addEventListener('pointerdown', ({ timeStamp }) => times.push(timeStamp), true)
+  })
+  /** Returns the times between the taps since the last call, as the page received them, in ms. */
+  const takeGaps = () =>
+    page.evaluate(() => {
+      const times: number[] = Object(window).tapTimes.splice(0)
+      return times.slice(1).map((time, i) => time - times[i])
+    })
   for (const { who, answer = 0, isBack, isRefused, taps, gap = 180, orders: wanted } of hurried) {
-    const before = await orders()
-    await chart.isRead()
-    const path = 'POST /trade/order'
-    standin.control.delay({ ms: answer, path, times: 1 })
-    standin.control.fail({ path, times: Number(isRefused ?? 0) })
-    if (isBack) await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-    for (const side of taps) {
-      const next = page.waitForTimeout(gap)
-      await hand.tap(places[side])
-      await next
+    let before = await orders()
+    const tapAll = async () => {
+      await chart.isRead()
+      const path = 'POST /trade/order'
+      standin.control.delay({ ms: answer, path, times: 1 })
+      standin.control.fail({ path, times: Number(isRefused ?? 0) })
+      if (isBack) await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+      for (const side of taps) {
+        const next = page.waitForTimeout(gap)
+        await hand.tap(places[side])
+        await next
+      }
+      await chart.isRead()
     }
-    await chart.isRead()
+    await tapAll()
+    // A busy machine delays taps. Repeats them if quick ones arrived slowly, or slow ones quickly.
+    const isQuick = (ms: number) => ms < readingTime
+    while ((await takeGaps()).some((ms) => isQuick(ms) !== isQuick(gap))) {
+      await page.locator('.quick-trade.sending').waitFor({ state: 'detached' })
+      await look()
+      before = await orders()
+      await tapAll()
+    }
     const made = async () => (await orders()).slice(before.length).map((type: number) => [buy, sell][type])
     await expect.poll(made, { message: who }).toEqual(wanted)
   }
