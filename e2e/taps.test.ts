@@ -52,6 +52,7 @@ test('a tap that lets a drawing go presses nothing of the header that comes back
   await open({ fullType: '1' })
   const { page } = chart
   const head = page.locator('.legend .head:not(.quiet)')
+  await head.waitFor()
   const places = await Promise.all((await head.getByRole('button').all()).map(middleOf))
   expect(places.length).toBeGreaterThan(4)
   const isStarred = async () =>
