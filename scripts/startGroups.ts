@@ -8,7 +8,7 @@ type ModuleGraph = Parameters<Exclude<Rolldown.CodeSplittingGroup['name'], strin
 
 const folders = {
   environment:
-    /h5_chart\/(chartRows|database|debugConsole|env|hostCalls|language|lastChanges|pageAddress|restored|settings)\.ts/,
+    /h5_chart\/(chartRows|database|debugConsole|env|hostCalls|language|pageAddress|settings|storageBackup|storageRestored)\.ts/,
   vue: /node_modules\/(@vue|vue|pinia)\//,
   libraries: /node_modules/,
   engine: /h5_chart\/webchart/,

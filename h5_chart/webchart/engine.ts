@@ -44,6 +44,7 @@ export { calcPoc, calcPocHandle, sharesOf } from './objects/valueArea'
 export { getFillColorByLineColor } from './paint/colours'
 export { _draw_round_rect } from './paint/primitives'
 export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
+export { webChart_addPoints } from './panels/barBatches'
 export { webChart_CreatePanelParam } from './panels/boxes'
 export {
   decimalsIn,
@@ -63,7 +64,6 @@ export {
 } from './panels/deletion'
 export { webchart_show_mainPanel_volumn } from './panels/footVolume'
 export { webChart_ToggleFullScreen } from './panels/fullScreen'
-export { webChart_addPoints } from './panels/historyPages'
 export { takeArrivedObjects } from './panels/incomingObjects'
 export { movePanelBorder, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'

@@ -193,7 +193,7 @@ export {
 } from './render/orders'
 export { _drawElementInPanel, webChart_RedrawPanel } from './render/panelRedraw'
 export { _drawYaxisInPanel } from './render/priceAxis'
-export { draw_timeDivisionLine, webchart_show_panel_coordLine } from './render/separators'
+export { draw_timeDivisionLine, webchart_show_panel_coordLine } from './render/periodSeparators'
 export { _set_mainPanel_some_default_options } from './render/styleDefaults'
 export { _drawXaxisInPanel } from './render/timeAxis'
 
@@ -219,7 +219,7 @@ export {
 } from './panels/deletion'
 export { webchart_show_mainPanel_volumn } from './panels/footVolume'
 export { BecauseCanvasElementSizeChange, webChart_ToggleFullScreen } from './panels/fullScreen'
-export { webChart_addPoints } from './panels/historyPages'
+export { webChart_addPoints } from './panels/barBatches'
 export { createAssistPanel, createYAxisPanel, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_ShowLoading, webChart_ShowNoData, webChart_ShowSource } from './panels/overlays'

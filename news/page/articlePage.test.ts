@@ -6,7 +6,7 @@ import { setHtmlText } from './articlePage'
 import { setSize } from './height'
 import { initMessageData } from './quotes'
 import type { NewsDetail, StockModel } from './record'
-import { $, colors, messages, openFrame, textOf } from './testing/frame'
+import { $, colors, messages, openFrame, textOf } from './testing/openPage'
 
 const render = (news: Partial<NewsDetail>, langId = 0, showRisk = 1, seg1 = '', minHeight?: number) =>
   setHtmlText(375, { newsId: 7, ...news }, 2, langId, 0, showRisk, '', 2, 0, colors, seg1, '', minHeight)

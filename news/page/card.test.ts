@@ -4,7 +4,7 @@ import { analystHtmlText } from './opinionPage'
 import { initMessageData, quaOpenClose } from './quotes'
 import type { AnalystOrder } from './record'
 import { page } from './state'
-import { $, colors, openFrame, textOf } from './testing/frame'
+import { $, colors, openFrame, textOf } from './testing/openPage'
 
 const buy: AnalystOrder = {
   tradeDirection: 1,

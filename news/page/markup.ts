@@ -1,11 +1,11 @@
 /** Mark-up from outside: everything an article needs stays, nothing of it can run or reach beyond the article. */
 import DOMPurify, { type Config } from 'dompurify'
+import { settleColours } from './articleColours'
 import { settleBoxTables } from './boxTables'
 import { div } from './dom'
-import { settleColours } from './inks'
+import { settleSize } from './fontSizes'
 import { plainPixels } from './media'
 import { settleRem } from './rem'
-import { settleSize } from './sizes'
 
 const articleRules: Config = {
   // Style sheets of an article would restyle the whole page; its style attributes stay. Of a form only its text stays.

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import pageFile from '../newsdetail.html?raw'
 import { setHtmlText } from './articlePage'
 import { collectInfor, listenForTaps } from './taps'
-import { $, colors, messages, openFrame } from './testing/frame'
+import { $, colors, messages, openFrame } from './testing/openPage'
 
 const collectButton = '<div class="btn_collect" data-id="4"><i class="iconfont icon-h5-collection-def"></i></div>'
 

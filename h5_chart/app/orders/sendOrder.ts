@@ -14,7 +14,7 @@ import { useReplayStore } from '../stores/replay'
 import { report } from '../stores/reportedOrders'
 import { type OrderWish, readDoubts } from '../stores/unconfirmedOrders'
 import type { OrderRequest } from '../trading/opening'
-import { until } from '../until'
+import { until } from '../waitUntil'
 import { noteNewTrade, noteRefusal } from '../widgets/orderTap'
 
 const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))

@@ -24,7 +24,7 @@ import { newestBar } from './newestBar'
 import type { Player } from './player'
 import { archivedOrder, reviewSetting } from './registration'
 import { askToReplace, showOrders } from './replaceReplay'
-import { changeStock, loadTerms, loadTimeRanges } from './symbol'
+import { changeStock, loadTerms, loadTimeRanges } from './replaySymbol'
 
 const delisted = '1017801'
 

@@ -30,9 +30,9 @@ import { reopen } from './finishedReview'
 import { bringLiveChartBack, catchUp, type LiveChart, putLiveChartAside } from './liveChart'
 import { changePeriod, reload } from './periodChange'
 import { createPlayer } from './player'
+import { takeStock } from './replaySymbol'
 import { listenForShareText } from './shareText'
 import { changeStart, startAnywhere, startChallenge, startInTheMiddle, startTheme } from './startReplay'
-import { takeStock } from './symbol'
 
 /** With fewer bars there is nothing to replay; with so many, the replay begins in their middle. */
 const leastBars = 3

@@ -11,7 +11,7 @@ import type { ReplayAccountSetting } from '../trading/records'
 import type { Player } from './player'
 import { checkFlag } from './registration'
 import { askToReplace, showOrders } from './replaceReplay'
-import { changeStock, loadTerms, loadTimeRanges } from './symbol'
+import { changeStock, loadTerms, loadTimeRanges } from './replaySymbol'
 
 const accountAtTheEnd = (
   attach: ReviewOrders['attach'],

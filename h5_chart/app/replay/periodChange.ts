@@ -7,7 +7,7 @@ import { useReplayStore } from '../stores/replay'
 import { comparePeriodNames } from '../tables/periods'
 import { ReplayState } from '../tables/replay'
 import type { Player } from './player'
-import { loadTerms } from './symbol'
+import { loadTerms } from './replaySymbol'
 import { type HintRange, isOutside, rangeOfPeriod } from './times'
 
 const noRemindKey = 'replayChangePeriodNoRemind'

@@ -19,7 +19,7 @@ import { useReplayStore } from '../stores/replay'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
-import { changeStock, loadTerms, loadTimeRanges } from './symbol'
+import { changeStock, loadTerms, loadTimeRanges } from './replaySymbol'
 import { randomStart, rangeOfPeriod, rangeOfStarts } from './times'
 
 function setRange(startTime: number, endTime = Date.now()): void {

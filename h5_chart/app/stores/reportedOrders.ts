@@ -9,7 +9,7 @@ import { messageOf } from '../format/errors'
 import { callNative } from '../host/bridge'
 import { ApiError, isCancelled, requestCancel } from '../net/client'
 import type { OrderRecord } from '../records'
-import { until } from '../until'
+import { until } from '../waitUntil'
 import { useMainStore } from './main'
 import { dropDoubt, isDropped, type OrderInDoubt, readDoubts } from './unconfirmedOrders'
 

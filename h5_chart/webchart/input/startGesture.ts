@@ -18,12 +18,12 @@ import {
 import { factsOf } from '../vocabulary/toolFacts'
 import { isDrawType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
-import { ChartFinger } from './chartFinger'
 import { HeldDrawing } from './drawingDrag'
 import { DrawingTouch } from './drawingTouch'
 import { webChart_DeleteEraserInDrawObj } from './eraser'
 import { type ChartTouch, type Gesture, idle } from './gesture'
 import { PriceAxisDrag } from './priceAxisDrag'
+import { ChartFinger } from './tapOrDrag'
 
 /** With `stopsChart`, the finger has come down on a chart that was coasting: it stops it, or flicks it on, and takes nothing along. */
 export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: boolean): Gesture {

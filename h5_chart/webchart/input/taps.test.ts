@@ -23,8 +23,8 @@ import { type MsgHandler, webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { startChartPage } from '../testing/chartPage'
-import { holdAt, tapAt, touchAt } from '../testing/fingers'
 import { clearCharts, makeBars } from '../testing/fixtures'
+import { holdAt, tapAt, touchAt } from '../testing/touches'
 import { webChart_addImage } from '../tools/shared/addImage'
 import {
   fullScreenMode,

@@ -19,13 +19,13 @@ import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumerations'
 import { isKLineEvent } from '../vocabulary/toolTypes'
-import { ChartFinger } from './chartFinger'
 import { stopCoasting } from './coasting'
 import { CrosshairDrag } from './crosshairDrag'
 import { type ChartTouch, type Gesture, idle } from './gesture'
 import { closeMiniWindow } from './miniWindow'
 import { Pinch } from './pinch'
 import { beginGesture } from './startGesture'
+import { ChartFinger } from './tapOrDrag'
 
 /** ms that a finger rests before the crosshair shows. */
 const longPressTime = 500

@@ -1,7 +1,7 @@
 /** Bars: a line from high to low, with the open as a tick on its left and the close on its right. */
 import { panelScale } from '../axes/panelScale'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
 import { webChart_KLineType } from '../vocabulary/enumerations'
 import { _kLineXaxisPointWithItemWidth } from './common'

@@ -1,5 +1,5 @@
 /** The line that the close, area and tick displays draw through their points. */
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { isSuperposition } from '../vocabulary/toolTypes'

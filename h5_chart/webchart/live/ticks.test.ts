@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { indexModules } from '../objects/kinds'
-import { webChart_addPoints } from '../panels/historyPages'
+import { webChart_addPoints } from '../panels/barBatches'
 import { _drawObjArray, engine, indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { _PanelParam, KLinePoint, NewDataDetail } from '../state/records'

@@ -5,7 +5,7 @@
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
 import { editGraph } from '../paint/dragStep'
 import type { HitRect } from '../paint/hit'
-import { partsShownBy } from '../paint/visibleParts'
+import { partsShownBy } from '../paint/paintedParts'
 import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'

@@ -14,8 +14,8 @@ import { primaryColor } from '../vocabulary/primaryColor'
 import { getIsElliott, isDrawType, webChart_ToolType } from '../vocabulary/toolTypes'
 import { keyPointSize } from './hit'
 import { setContext, setLineStyle } from './lineStyle'
+import { noteShown } from './paintedParts'
 import { textWidth } from './text'
-import { noteShown } from './visibleParts'
 
 type Context = CanvasRenderingContext2D
 

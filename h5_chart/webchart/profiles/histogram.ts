@@ -5,7 +5,7 @@
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getFontColorByBgColor } from '../paint/colours'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import type { HitRect, HitSegment, HitShape } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { canvasFillText, type TextStyle } from '../paint/textBox'

@@ -8,7 +8,7 @@ import { getValueByY } from '../axes/priceScale'
 import { commom_getElementByX, webChart_getTimeStampByXInPanel } from '../axes/viewport'
 import { paintPriceTag, paintTimeTag } from '../paint/axisTags'
 import { colorFrom16toRgba } from '../paint/colours'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { engine } from '../state/engine'
 import {

@@ -5,7 +5,7 @@ import { engine } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam } from '../state/records'
-import { followChart } from './tappedPoints'
+import { followChart } from './anchoredPoints'
 
 /** Paints the drawing that is being made. Live prices may have moved the chart since the last tap: its points go along. */
 export function paintDrawingInProgress(): void {

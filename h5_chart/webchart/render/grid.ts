@@ -1,6 +1,6 @@
 /** The grid: rows at whole price steps, columns that stay with their bars while new ones arrive. */
 import { getXValueByIdx } from '../axes/viewport'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam } from '../state/records'

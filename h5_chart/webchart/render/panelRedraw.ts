@@ -24,8 +24,8 @@ import { isKLineDrawObj, isKLineEvent, isPlacedAsIndicator } from '../vocabulary
 import { changeBtnPosition } from './boxButtons'
 import { drawGrid, type GridColumn, gridColumns } from './grid'
 import { findPanelObjects, type PanelObjects } from './panelObjects'
+import { draw_timeDivisionLine } from './periodSeparators'
 import { _drawYaxisInPanel } from './priceAxis'
-import { draw_timeDivisionLine } from './separators'
 import { _set_mainPanel_some_default_options } from './styleDefaults'
 import { _drawXaxisInPanel } from './timeAxis'
 

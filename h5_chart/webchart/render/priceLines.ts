@@ -5,7 +5,7 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { paintPriceTag } from '../paint/axisTags'
 import { getFillColorByLineColor } from '../paint/colours'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { textWidth } from '../paint/text'
 import { engine, webChartPanelArray } from '../state/engine'

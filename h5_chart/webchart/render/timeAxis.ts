@@ -1,7 +1,7 @@
 /** The time axis at the foot of a chart: a label under each grid column, and the time tags of drawings. */
 import { getElement } from '../bars/barStore'
 import { getTimestampInPanel } from '../bars/futureSlots'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
 import { axisFont, textWidth } from '../paint/text'
 import type { _PanelParam } from '../state/records'

@@ -14,8 +14,8 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './shared/barAnchors'
+import { rememberBySpan } from './shared/barRanges'
 import type { LineStyle } from './shared/levels'
-import { rememberBySpan } from './shared/spans'
 import { fillBetween, legsOf, setPen, strokePath } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D

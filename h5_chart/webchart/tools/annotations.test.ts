@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pointerTo } from '../paint/speechBox'
+import { pointerTo } from '../paint/textBubble'
 import { drawPriceNoteStartPoint, lineAround } from './annotation_price_note'
 import { postAtBar } from './annotation_signpost'
 

@@ -11,10 +11,10 @@ import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, KLinePoint } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { rememberBySpan, type Span } from './shared/barRanges'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './shared/hitLines'
 import type { LineStyle } from './shared/levels'
-import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './shared/mouseLines'
-import { rememberBySpan, type Span } from './shared/spans'
 import { alphaOf, fillBand, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D

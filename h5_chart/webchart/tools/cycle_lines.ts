@@ -4,7 +4,7 @@ import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
 import { strokeSegments } from './shared/strokes'
 
 interface CyclicOptions {

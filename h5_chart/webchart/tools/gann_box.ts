@@ -6,8 +6,8 @@ import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfGrid, farthestLevel } from './shared/bounds'
 import { Chart_DrawTools_common_channel, firstByNumber } from './shared/classTool'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
 import { type Level, type LineStyle, shownLevels } from './shared/levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
 import { alphaOf, fillBand, strokeSegments } from './shared/strokes'
 
 export interface StepLevel extends LineStyle {

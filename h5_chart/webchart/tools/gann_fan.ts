@@ -8,8 +8,8 @@ import type { StepLevel } from './gann_box'
 import { boundsOfFan } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { isInWedge, paintFan } from './shared/fans'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
 import { shownLevels } from './shared/levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
 import { alphaOf } from './shared/strokes'
 
 interface FanOptions {

@@ -16,8 +16,8 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfGrid, farthestLevel, gridRoom } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
 import { type LineStyle, shownLevels } from './shared/levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
 import { fillCurve, strokeCurve, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D

@@ -4,7 +4,7 @@ import { drawToolModules } from '../objects/kinds'
 import type { Point } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordedLines } from './shared/mouseLines'
+import { recordedLines } from './shared/hitLines'
 import './pitchforks'
 
 afterEach(clearCharts)

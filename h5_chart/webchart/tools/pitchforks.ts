@@ -9,8 +9,8 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfRays, farthestLevel } from './shared/bounds'
 import { Chart_DrawTools_common_channel, firstByNumber } from './shared/classTool'
+import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
 import { type Level, type LineStyle, shownLevels } from './shared/levels'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/mouseLines'
 import { fillBand, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D

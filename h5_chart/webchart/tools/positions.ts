@@ -24,11 +24,11 @@ import {
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
+import { rememberBySpan, spanBetween } from './shared/barRanges'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { lotsFor, type PlannedPrices, type RiskOptions, replayTrade, type Trade } from './shared/positionPlan'
 import { levelAt } from './shared/rangeParts'
-import { rememberBySpan, spanBetween } from './shared/spans'
 import { percentOf, translate } from './shared/statistics'
 import { fillBetween, strokeSegments } from './shared/strokes'
 

@@ -9,7 +9,7 @@ import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './shared/mouseLines'
+import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './shared/hitLines'
 import {
   type LabelOptions,
   levelAt,

@@ -5,7 +5,7 @@ import { keyPointSize } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { controlThrough, curvePath, isNearCurve } from './shared/bezier'
-import { distanceAcross, figureTool, stepAcross, unfinished } from './shared/figures'
+import { distanceAcross, figureTool, stepAcross, unfinished } from './shared/shapeTool'
 
 /** The top of the arc, over the middle of its chord. */
 export function apexOf([p1, p2, p3]: readonly Point[]): Point {

@@ -3,7 +3,7 @@ import { drawToolModules } from '../objects/kinds'
 import { changeOnePoint } from '../paint/dragStep'
 import { keyPointSize } from '../paint/hit'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { figureTool } from './shared/figures'
+import { figureTool } from './shared/shapeTool'
 
 const circle = figureTool({
   figureOf({ points: [centre, edge] }) {

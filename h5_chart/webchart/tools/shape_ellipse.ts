@@ -3,7 +3,7 @@ import { drawToolModules } from '../objects/kinds'
 import { middleOf } from '../paint/geometry'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { distanceAcross, dragByAxis, figureTool, unfinished } from './shared/figures'
+import { distanceAcross, dragByAxis, figureTool, unfinished } from './shared/shapeTool'
 
 /** How far beside the outline a finger may be, as a share of the ellipse's equation: the band widens with the ellipse. */
 const tolerance = 0.05

@@ -3,7 +3,7 @@ import { drawToolModules } from '../objects/kinds'
 import { isOnShape } from '../paint/hit'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { figureTool, pathThrough, strokeAndFill } from './shared/figures'
+import { figureTool, pathThrough, strokeAndFill } from './shared/shapeTool'
 import { legsOf, strokePath } from './shared/strokes'
 
 const polygon = figureTool({

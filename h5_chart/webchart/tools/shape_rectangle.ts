@@ -1,13 +1,13 @@
 /** The rectangle: two opposite corners, and a handle at every corner and side. */
 import { drawToolModules } from '../objects/kinds'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { changeOnePoint } from '../paint/dragStep'
 import { middleOf } from '../paint/geometry'
 import { isOnShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { figureTool, pathThrough } from './shared/figures'
+import { figureTool, pathThrough } from './shared/shapeTool'
 import { legsOf, setPen } from './shared/strokes'
 
 /** Which coordinates of the two points each handle moves. */

@@ -3,7 +3,7 @@ import { drawToolModules } from '../objects/kinds'
 import { isMouseOnLine } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { distanceAcross, dragByAxis, figureTool, pathThrough, stepAcross, unfinished } from './shared/figures'
+import { distanceAcross, dragByAxis, figureTool, pathThrough, stepAcross, unfinished } from './shared/shapeTool'
 import { legsOf } from './shared/strokes'
 
 /** px to either side of an edge that count as a hit. */

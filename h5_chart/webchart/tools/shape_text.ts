@@ -2,8 +2,8 @@
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type HitRect, recordHits } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
-import { traceBox } from '../paint/speechBox'
 import { canvasFillText, getPaddingSize, getTextareaSize } from '../paint/textBox'
+import { traceBox } from '../paint/textBubble'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {

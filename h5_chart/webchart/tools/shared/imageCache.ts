@@ -46,7 +46,7 @@ async function load(entry: Entry, address: string, isForeign: boolean): Promise<
 /** A page that runs from local files can't read its chart back, to share it, once a picture from a file is on it. */
 async function sourceOf(address: string): Promise<string> {
   if (location.protocol !== 'file:') return address
-  const { pictureTexts } = await import('./pictureTexts')
+  const { pictureTexts } = await import('./svgSources')
   const text = pictureTexts[`../../chartEmoji/${address.split('/').pop()}`]
   return `data:image/svg+xml,${encodeURIComponent(text)}`
 }

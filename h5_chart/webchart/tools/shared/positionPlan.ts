@@ -1,7 +1,7 @@
 /** The sums of a planned trade: how much to trade for a given risk, and how the market has run the plan since its entry. */
 import type { KLinePoint } from '../../state/records'
 import { webchart_stop_calculation } from '../../vocabulary/symbolTexts'
-import type { Span } from './spans'
+import type { Span } from './barRanges'
 
 export interface PlannedPrices {
   readonly entry: number

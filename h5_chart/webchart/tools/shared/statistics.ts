@@ -11,7 +11,7 @@ import { DAY, HOUR, MINUTE } from '../../time/lengths'
 import { getPeriodDate } from '../../time/periodCodes'
 import { peiodUnitType } from '../../vocabulary/enumerations'
 import { page } from '../../vocabulary/page'
-import { rememberBySpan, spanBetween } from './spans'
+import { rememberBySpan, spanBetween } from './barRanges'
 
 export interface PointStatistics {
   /** Prices and their difference, with the panel's decimals. */

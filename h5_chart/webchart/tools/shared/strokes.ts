@@ -1,6 +1,6 @@
 /** Strokes and fills in the style of a drawing or of one of its levels. */
 import { colorFrom16toRgba } from '../../paint/colours'
-import { crispPen } from '../../paint/crisp'
+import { crispPen } from '../../paint/crispLines'
 import type { HitSegment } from '../../paint/hit'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
 import { fillBetween, setPen } from '../../paint/paths'

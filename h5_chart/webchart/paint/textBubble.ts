@@ -1,7 +1,7 @@
 /** Boxes with rounded corners, and with a pointer to the place that they speak of. */
 import type { Point } from '../state/records'
 import type { HitRect } from './hit'
-import { noteShown } from './visibleParts'
+import { noteShown } from './paintedParts'
 
 /** Edges and corners, clockwise from the top edge: even numbers are edges. */
 type Side = number

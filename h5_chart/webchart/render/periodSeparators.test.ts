@@ -3,7 +3,7 @@ import { getXValueByIdx } from '../axes/viewport'
 import { webChart_OperateHabit } from '../state/engine'
 import type { TradingSession } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
-import { draw_timeDivisionLine } from './separators'
+import { draw_timeDivisionLine } from './periodSeparators'
 
 afterEach(() => {
   clearCharts()

@@ -1,7 +1,7 @@
 /** Period separators: lines where a new hour, day, week, month or year begins among the bars. And the switch of the grid. */
 import { getXValueByIdx } from '../axes/viewport'
 import { barsOfPanel, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
-import { crispPen } from '../paint/crisp'
+import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { webChart_OperateHabit } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'

@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createNewDrawingObj } from '../../objects/drawObj'
-import { webChart_addPoints } from '../../panels/historyPages'
+import { webChart_addPoints } from '../../panels/barBatches'
 import { addPanel, clearCharts, makeBars } from '../../testing/fixtures'
 import { webChart_ToolType } from '../../vocabulary/toolTypes'
+import { rememberBySpan, type Span } from './barRanges'
 import { levelValue, shownLevels } from './levels'
-import { rememberBySpan, type Span } from './spans'
 
 afterEach(clearCharts)
 

@@ -4,7 +4,7 @@ import { _drawObjArray, panelPointsMap } from '../state/engine'
 import type { KLinePoint } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { webChart_addPoints } from './historyPages'
+import { webChart_addPoints } from './barBatches'
 
 afterEach(clearCharts)
 
