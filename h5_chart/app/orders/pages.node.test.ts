@@ -277,7 +277,7 @@ class Page {
       readStorage: (key: string) => JSON.parse(this.storage.get(key) ?? '""'),
       writeStorage,
     }))
-    vi.doMock('../stores/accountOrders', () => ({ findOrder, getOrderInfo() {} }))
+    vi.doMock('../stores/accountOrders', () => ({ findOrder, getOrderInfo() {}, pastOrders: async () => [] }))
     vi.doMock('../stores/main', () => ({ useMainStore: () => this.main }))
     vi.doMock('../stores/replay', () => ({ useReplayStore: () => ({ isReplay: false }) }))
     vi.doMock('../stores/order', () => ({ useOrderStore: () => ({ createdOrder: this.createOrder }) }))
