@@ -26,7 +26,7 @@ async function openFile(folder: string, before = () => {}) {
 }
 
 /** What of a list of the engine's names isn't on the page. */
-async function missingNames(page: Page, list: 'pageNames' | 'late'): Promise<string[]> {
+async function missingNames(page: Page, list: 'pageNames' | 'lazyModules'): Promise<string[]> {
   const file = readFileSync(new URL(`../h5_chart/webchart/${list}.ts`, import.meta.url), 'utf8')
   const names = [...file.matchAll(/export \{([^}]+)\}/g)].flatMap(([, each]) => each.match(/\w+/g) ?? [])
   expect(names.length).toBeGreaterThan(100)
@@ -36,7 +36,7 @@ async function missingNames(page: Page, list: 'pageNames' | 'late'): Promise<str
 test.each(folders)('the built page in %s starts from a local file, and what comes later loads too', async (folder) => {
   const { page, failures } = await openFile(folder)
   expect(await missingNames(page, 'pageNames')).toEqual([])
-  await expect.poll(() => missingNames(page, 'late')).toEqual([])
+  await expect.poll(() => missingNames(page, 'lazyModules')).toEqual([])
   expect(await page.evaluate(() => window.env.mode)).toBe('test')
   expect(await page.evaluate(() => Object(window).t('chart.save'))).toBe('Guardar')
   const differingTexts = (groups: object) =>
