@@ -28,7 +28,7 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
   const page = await browser.newPage(phone)
   const held: Route[] = []
   let isCut = true
-  await page.route(/\/late-/, (route) => {
+  await page.route(/\/lazyModules-/, (route) => {
     if (isCut) held.push(route)
     else route.continue()
   })
