@@ -5,9 +5,9 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 import { unfitSettings } from './h5_chart/settings.ts'
 import { classicScripts } from './scripts/classicScripts.ts'
-import { oldStyles } from './scripts/oldStyles.ts'
+import { oldStyles } from './scripts/legacyStyles.ts'
+import { textParts } from './scripts/splitTexts.ts'
 import { startGroups } from './scripts/startGroups.ts'
-import { textParts } from './scripts/textParts.ts'
 
 /**
  * Pictures that the engine loads by their path while it runs, such as "webchart/image/noData.png". The development server

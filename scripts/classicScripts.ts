@@ -70,12 +70,12 @@ export function classicScripts(): Plugin {
       },
     }),
     async buildStart() {
-      this.emitFile({ type: 'asset', name: 'oldWebViews.js', source: await scriptOf('oldWebViews.js') })
+      this.emitFile({ type: 'asset', name: 'polyfills.js', source: await scriptOf('polyfills.js') })
     },
     transformIndexHtml: {
       order: 'post',
       async handler(html, { bundle = {}, chunk }) {
-        const polyfills = Object.values(bundle).find(({ name }) => name === 'oldWebViews.js')?.fileName
+        const polyfills = Object.values(bundle).find(({ name }) => name === 'polyfills.js')?.fileName
         const script = (content: Pick<HtmlTagDescriptor, 'attrs' | 'children'>) =>
           ({ tag: 'script', injectTo: 'body', ...content }) as const
         return {

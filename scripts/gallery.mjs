@@ -19,10 +19,10 @@ if (what === 'screens') {
     'gallery',
     '--project',
     'screens',
-    'gallery/pieces',
+    'gallery/widgets',
     'gallery/screens',
     ...options,
   ])
 } else {
-  tool('vitest', ['run', '--project', 'gallery', 'gallery/kinds', ...process.argv.slice(2)])
+  tool('vitest', ['run', '--project', 'gallery', 'gallery/chartObjects', ...process.argv.slice(2)])
 }

@@ -19,7 +19,7 @@ const runTests = (projects, options) =>
     'run',
     ...projects.flatMap((each) => ['--project', each]),
     ...options,
-    '--reporter=./scripts/retried.mjs',
+    '--reporter=./scripts/retryReporter.mjs',
   ])
 const build = () => run(process.execPath, ['scripts/build.mjs'])
 

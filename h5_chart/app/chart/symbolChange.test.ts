@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
-import { chooseHabit } from '../settings/habits'
+import { chooseHabit } from '../settings/preferences'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { startLivePage } from '../testing/livePage'

@@ -47,7 +47,7 @@ import { fullScreenMode, webChart_KLineType } from '../../webchart/vocabulary/en
 import { applyDrawObjectProperty } from '../drawing/drawingChange'
 import { eventBus } from '../eventBus'
 import { useObjectEdit } from '../screens/useObjectEdit'
-import { chooseHabit } from '../settings/habits'
+import { chooseHabit } from '../settings/preferences'
 import { useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { applyTemplate, templateOf } from '../templates/chartTemplate'

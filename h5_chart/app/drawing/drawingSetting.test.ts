@@ -22,7 +22,7 @@ import { applyDrawObjectProperty, fadeDrawing } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
 import { type TemplateEntry, useDrawTemplates } from './drawTemplates'
 import { nextStep } from './panels/gann'
-import { cleanAmount, switchRisk, takePlanned } from './positionPlan'
+import { cleanAmount, switchRisk, takePlanned } from './positionInputs'
 import { cleanPriceText, roundPriceText } from './priceText'
 
 beforeAll(() => {

@@ -4,7 +4,7 @@
  */
 import { fromLeft, fromRight } from '../../webchart/engine'
 import { language } from '../locales/translator'
-import { monthNames } from './dateForms'
+import { monthNames } from './datePatterns'
 import { formatDate, formatRelativeTime, formatTimeAgo } from './dates'
 
 /** With the blank behind it: pictures of a page are painted word by word, and a mark at a letter would cut its word. */

@@ -3,7 +3,7 @@
  */
 import { language as pageLanguage, t } from '../locales/translator'
 import type { Language } from '../tables/languages'
-import { clockToday, type DateForms, dateFormats, monthNames, thisYearForms, weekdayNames } from './dateForms'
+import { clockToday, type DateForms, dateFormats, monthNames, thisYearForms, weekdayNames } from './datePatterns'
 import { formatFixed } from './numbers'
 
 const [second, hour, day] = [1000, 3_600_000, 86_400_000]

@@ -3,10 +3,10 @@
  * names its panel in `componentName`; the sheet shows its groups in place of its own rows.
  */
 import type { IndexOptionEntry } from '../../webchart/engine'
-import { profilesVWAP } from './panels/averages'
 import { profilesDelta } from './panels/delta'
 import type { IndicatorPanel } from './panels/panel'
 import { profilesAAVP, profilesTPO } from './panels/profiles'
+import { profilesVWAP } from './panels/vwap'
 
 const panels: Readonly<Record<string, IndicatorPanel | undefined>> = {
   profilesAAVP,

@@ -1,7 +1,7 @@
 /** The texts of every language, and what the page asks for. One language alone: `npx vitest run --project node locales -t es.json`. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { afterAll, describe, expect, it } from 'vitest'
-import { whatSourcesName } from '../../../scripts/textParts.ts'
+import { whatSourcesName } from '../../../scripts/splitTexts.ts'
 import { LangIndex } from '../tables/languages'
 import { english, faultsOf, untranslated } from './testing/rules.ts'
 

@@ -1,7 +1,7 @@
 /**
  * The page's texts in the user's language. Screens import `t`; the engine calls the same function as `window.t`.
  * English is always at hand; the other languages load when they are first chosen. The built page has introductions, and
- * texts that it doesn't show itself, in files of their own, which come behind the first candles (`scripts/textParts.ts`).
+ * texts that it doesn't show itself, in files of their own, which come behind the first candles (`scripts/splitTexts.ts`).
  */
 import { shallowReactive, shallowRef } from 'vue'
 import english from './en.json'

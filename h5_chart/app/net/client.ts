@@ -3,9 +3,9 @@
  * with its payload or rejects with an `ApiError`.
  */
 import { t } from '../locales/translator'
+import { exchange, type HttpRequest } from './sendRequest'
 import { currentSession } from './session'
 import { sessionHeaders } from './signature'
-import { exchange, type HttpRequest } from './transport'
 
 /** The code of a request that its caller cancelled: never shown, never reported. */
 export const requestCancel = 'ERR_CANCELED'

@@ -3,7 +3,7 @@ import { env } from '../../env'
 import { callNative } from '../host/bridge'
 import { closeToast, showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
-import { chartPicture } from './chartPicture'
+import { chartPicture } from './captureChart'
 import { sharePicture } from './sharePicture'
 
 const toastTime = 600

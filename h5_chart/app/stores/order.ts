@@ -17,8 +17,8 @@ import {
   replayOpenOrder,
 } from '../trading/opening'
 import type { HistoryEntry, ReplayOrder } from '../trading/records'
-import { replayCheckTakeProfitStopLoss } from '../trading/sweep'
 import type { Closing, ReplayDesk } from '../trading/tradingContext'
+import { replayCheckTakeProfitStopLoss } from '../trading/updateOrders'
 import { lotsOf } from '../trading/valuation'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'

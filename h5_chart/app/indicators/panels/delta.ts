@@ -1,7 +1,7 @@
 /** The settings of the volume delta and the cumulative one: their candles and their levels. */
 import { colour, dashes, group, row, select, ticked, width } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
-import { cleanLevel, settleLevel } from '../figures'
+import { cleanLevel, settleLevel } from '../numberInputs'
 import type { IndicatorPanel } from './panel'
 
 const anchorPeriods = [

@@ -15,7 +15,7 @@ import {
 } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
 import { utcOffsetOptions } from '../../tables/utcOffsets'
-import { choicesOf } from '../choices'
+import { choicesOf } from '../translateOptions'
 import type { IndicatorPanel } from './panel'
 
 const quarter = 15

@@ -2,7 +2,7 @@
 import { ApplyToList, PeriodList } from '../../../webchart/engine'
 import { colour, dashes, group, row, select, ticked } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
-import { choicesOf } from '../choices'
+import { choicesOf } from '../translateOptions'
 import type { IndicatorPanel } from './panel'
 
 interface LabelledPart {

@@ -6,7 +6,7 @@ import { createApp, nextTick } from 'vue'
 import '../h5_chart/app/app.css'
 import { hScroll } from '../h5_chart/app/directives'
 import { useMainStore } from '../h5_chart/app/stores/main'
-import Pieces from './Pieces.vue'
+import WidgetSamples from './WidgetSamples.vue'
 
 const pieces = ['states', 'controls', 'lines', 'colours', 'empty'] as const
 const looks = [
@@ -32,7 +32,7 @@ test('pieces', { timeout: 120_000 }, async () => {
       Object.assign(useMainStore(), session)
       document.documentElement.className = name
       document.documentElement.dir = session.lang ? 'rtl' : 'ltr'
-      const app = createApp(Pieces, { piece }).use(pinia).directive('h-scroll', hScroll)
+      const app = createApp(WidgetSamples, { piece }).use(pinia).directive('h-scroll', hScroll)
       app.mount(document.body.appendChild(document.createElement('div')))
       await nextTick()
       if (piece === 'colours') document.querySelector<HTMLElement>('[aria-label="Customize"]')?.click()
@@ -45,6 +45,6 @@ test('pieces', { timeout: 120_000 }, async () => {
       document.body.replaceChildren()
     }
   }
-  await commands.writeFile('dist/gallery/pieces.png', picture.toDataURL().split(',')[1], 'base64')
+  await commands.writeFile('dist/gallery/widgets.png', picture.toDataURL().split(',')[1], 'base64')
   expect(picture.width).toBeGreaterThan(0)
 })

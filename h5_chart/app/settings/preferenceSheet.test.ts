@@ -7,7 +7,7 @@ import { clearCharts } from '../../webchart/testing/fixtures'
 import { useChartStore } from '../stores/chart'
 import { clearSheets } from '../testing/settingSheet'
 import '../app.css'
-import habitSheet from './habitSheet.vue'
+import habitSheet from './preferenceSheet.vue'
 
 beforeAll(() => {
   startChartPage()

@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import { webChart_refresh_now, webChartPanelType } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { currentPanel } from '../stores/chart'
-import { paintPart } from './pagePainter'
+import { paintPart } from './paintElement'
 
 /** The painter works on a copy of the page, whose styles may still be loading. */
 const hasStyles = (page: Document) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanLevel, cleanParameter, settleLevel, settleParameter } from './figures'
+import { cleanLevel, cleanParameter, settleLevel, settleParameter } from './numberInputs'
 
 test.each([
   ['2.555', '2.55'],

@@ -15,7 +15,7 @@ import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../../webchart/tools/all'
 import { eventBus } from '../eventBus'
 import { useChartStore } from '../stores/chart'
-import { chartPicture } from './chartPicture'
+import { chartPicture } from './captureChart'
 
 beforeAll(() => {
   startChartPage().parentElement!.id = 'chartDetail'
