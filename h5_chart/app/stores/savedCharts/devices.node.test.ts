@@ -878,12 +878,15 @@ test('charts stay, and go up again, when the service has lost its data; none is 
   expect([...service.charts.values()].filter(({ share }) => share)).toEqual([])
 })
 
-test('the server gets a drawing back that is missing in its copy of the same version', async () => {
+test.each([
+  ['missing', []],
+  ['null', [null as never]],
+])('the server gets a drawing back that is %s in its copy of the same version', async (_, damaged) => {
   const { service, phone, tablet } = startTwo()
   phone.open('A').draw({ name: 'a' }, { name: 'b' })
   await pause()
   const served = service.charts.get('A')!
-  service.charts.set('A', { ...served, drawList: served.drawList.slice(1) })
+  service.charts.set('A', { ...served, drawList: [...damaged, ...served.drawList.slice(1)] })
   for (const page of [phone, tablet]) {
     page.connection++
     page.reconnect()

@@ -204,6 +204,11 @@ test('a damaged chart takes nothing from the other one', () => {
   expect(shown(mergeCharts(both, damaged as object as SyncRecord))).toEqual(shown(both))
 })
 
+test('a chart without drawings stays the same version when a copy of it lacks the empty list', () => {
+  const chart = after(undefined, 100, { objects: {} })
+  expect(mergeCharts(chart, { ...chart, drawList: undefined } as object as SyncRecord)).toBe(chart)
+})
+
 test('a merge keeps drawings that have lost their names, each once', () => {
   const damaged = older(100, { objects: { a: 'first', b: 'second' } })
   for (const obj of damaged.drawList) Reflect.deleteProperty(obj, 'name')

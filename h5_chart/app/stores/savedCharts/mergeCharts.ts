@@ -23,7 +23,7 @@ const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
 
 /** Compares the number of objects, too: older pages may have made versions of the same time, and one may have lost objects. */
 const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
-  versionId(a) === versionId(b) && a.drawList?.length === b.drawList?.length
+  versionId(a) === versionId(b) && objectsOf(a).size === objectsOf(b).size
 
 /** Above both. The older one moves it by some ms, for a third device may merge the newer one with yet another. */
 const mergedId = (newer: SyncRecord, older: SyncRecord) => versionId(newer) + 1 + ((versionId(older) * 0.618) % 10)
