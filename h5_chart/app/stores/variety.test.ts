@@ -238,6 +238,21 @@ test('a live chart keeps its bars when another account gets an empty response fo
   vi.useRealTimers()
 })
 
+test('a chart shows that an account can’t have its symbol, also when the account before got an empty response', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+  vi.spyOn(tradeApi, 'getTradeSymbol')
+    .mockResolvedValueOnce(undefined)
+    .mockRejectedValue(new ApiError('1', 'B221021', ''))
+  variety.changeAccount(true)
+  await vi.advanceTimersByTimeAsync(10)
+  variety.changeAccount(true)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(useChartStore().notSupport).toBe(true)
+  vi.useRealTimers()
+})
+
 test('a chart that has another symbol, whose terms fail, has no hours of the one before', () => {
   const hours = () => panel.trading_session.ori_array.flat().length
   variety.setTradingSession({ tradeSessions: JSON.stringify({ monday: { trade: [{ open: 900, close: 1700 }] } }) })

@@ -317,11 +317,15 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (panelData.terms === Terms.failed) panelData.terms = Terms.awaited
       const isWanted = () => !signal.aborted && !replay.isReplay && this.stock.symbolId === symbolId
+      // After an empty response, the chart goes on without the terms of this account: a later refusal must not remove the bars.
+      let hadEmptyResponse = false
       for (let failures = 0; isWanted(); failures++) {
         const [outcome] = await Promise.allSettled([loadTerms(symbolId, signal)])
         if (!isWanted()) return
-        const isOver = outcome.status === 'fulfilled' ? this.hearTerms(outcome.value) : this.hearFailure(outcome.reason)
-        if (isOver) return
+        if (outcome.status === 'fulfilled') {
+          if (this.hearTerms(outcome.value)) return
+          hadEmptyResponse ||= !outcome.value
+        } else if (!hadEmptyResponse && this.hearFailure(outcome.reason)) return
         await pauseBefore(failures)
       }
     },
@@ -329,11 +333,7 @@ export const useVarietyStore = defineStore('variety', {
     /** With its terms a chart gets its symbol, and then the bars that it lacks. True when there is nothing more to ask. */
     hearTerms(answer: Stock | undefined): boolean {
       const { panelData } = useChartStore()
-      if (!answer && (panelData.terms === Terms.known || panelData.terms === Terms.none)) {
-        // A later refusal must not remove the bars: the chart already goes on without the terms of this account.
-        panelData.terms = Terms.none
-        return false
-      }
+      if (!answer && (panelData.terms === Terms.known || panelData.terms === Terms.none)) return false
       try {
         this.takeTerms(answer)
       } catch (error) {
