@@ -244,6 +244,8 @@ class Page {
     const callNative = (_name: string, { state, data }: { state: number; data: Order }) => {
       if (scene.happens(0.05)) this.end()
       if (!this.isOpen) return
+      // Each error of a service has a code. One without is a bug, or a missing mock.
+      if (state === 1 && !('code' in data)) scene.faults.push(Object(data).message)
       if (state === 0 && data.uid !== scene.uid) scene.faults.push('told somebody else')
       scene.tell(this, state === 0 ? data.orderId : failureOf(scene.uid))
       // The host may show a screen of its own, and the page stands still under it.
@@ -327,6 +329,7 @@ const errors = {
   ApiError,
   requestCancel: 'cancelled',
   unauthorised: 401,
+  overloaded: 429,
   isCancelled: ({ code }: ApiError) => code === 'cancelled',
   leavesOpen: ({ code }: ApiError) => code === 'Network Error',
   noAnswer: () => new ApiError('Network Error'),
