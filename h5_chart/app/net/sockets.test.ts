@@ -302,24 +302,27 @@ test('bars are loaded as seldom while prices flap, but from the first on that ma
   delete panelPointsMap.main
 })
 
-test('the price from before a new tick connection counts as old after half a second, unless a newer one arrives', () => {
+test('the price from before a new tick connection counts as old after a second, unless a newer one arrives', () => {
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   const feed = usePriceFeed()
   new TickSocket('ws://x/tick')
   newest().accept()
-  /** Whether the price is old 600 ms after a reconnect. The new connection breaks before it sends a frame. */
-  function isOldAfterReconnect(receive = () => {}): boolean {
+  /** Whether the price is old 0.9 s and 1.2 s after a reconnect. The new connection breaks before it sends a frame. */
+  function isOldAfterReconnect(receive = () => {}): boolean[] {
     feed.trustPrice()
     newest().end()
     vi.advanceTimersByTime(1000)
     newest().accept()
     vi.advanceTimersByTime(300)
-    receive()
     newest().end()
+    vi.advanceTimersByTime(600)
+    const isOldOnSlowNetwork = feed.hasOldPrice
+    receive()
     vi.advanceTimersByTime(300)
-    return feed.hasOldPrice
+    return [isOldOnSlowNetwork, feed.hasOldPrice]
   }
-  expect([isOldAfterReconnect(), isOldAfterReconnect(feed.trustPrice)]).toEqual([true, false])
+  expect(isOldAfterReconnect()).toEqual([false, true])
+  expect(isOldAfterReconnect(feed.trustPrice)).toEqual([false, false])
   newest().end(4444)
 })
 

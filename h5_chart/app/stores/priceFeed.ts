@@ -15,8 +15,11 @@ import { useReplayStore } from './replay'
 const askInterval = 3000
 /** ms in which a question for the price is answered. */
 const patience = 4000
-/** ms after which the price from before a new tick connection counts as old, unless a newer one has arrived. */
-const reconnectPatience = 500
+/**
+ * ms after which the price from before a new tick connection counts as old, unless a newer one has arrived. Less would close BUY
+ * after each reconnect on a slow network, and more would let it trade on an old price.
+ */
+const reconnectPatience = 1000
 let doubt: ReturnType<typeof setTimeout> | undefined
 
 function endDoubt(): void {
